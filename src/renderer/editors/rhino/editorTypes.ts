@@ -206,8 +206,6 @@ export interface RhinoRunner {
   /** Whether the command is waiting for input. Otherwise it is working. */
   readonly asks: boolean;
   readonly wantsPoint: boolean;
-  /** Construction plane of the active view, set by the views. */
-  plane: CPlane;
   run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void>;
   /**
    * Handles an input once all earlier ones are done. Rhino may still be computing the point of the last click.
@@ -217,12 +215,11 @@ export interface RhinoRunner {
   click(point: RhinoPoint): void;
   /** Returns the point that a click would produce, with the typed distance and angle applied. */
   constrain(point: RhinoPoint): RhinoPoint;
-  enter(): void;
   /** Takes back the last point, or cancels the command if it can't continue without it. */
   undo(): void;
   /** Returns a point on the nearer axis of a plane through the last point, as long as the command allows it. */
   straighten(point: RhinoPoint, plane: CPlane): RhinoPoint;
-  /** Passes typed text to the command. Returns whether the text was valid. */
+  /** Passes typed text to the command. Empty text means Enter. Returns whether the text was valid. */
   submit(text: string): boolean;
   cancel(): void;
 }

@@ -86,12 +86,7 @@ export function ViewCell({ ref, name, marks, pointer, maximised, onMaximise }: V
           </span>
         )}
       </section>
-      <ViewTitle
-        name={name}
-        title={settings.title}
-        onActivate={() => pointer?.activate(name)}
-        onMaximise={() => onMaximise(isAlone ? null : name)}
-      />
+      <ViewTitle name={name} title={settings.title} onMaximise={() => onMaximise(isAlone ? null : name)} />
     </div>
   );
 }
@@ -106,15 +101,14 @@ function SafeFrame({ name }: Pick<ViewCellProps, 'name'>) {
 interface ViewTitleProps {
   readonly name: RhinoViewName;
   readonly title: string;
-  readonly onActivate: () => void;
   /** Called to maximise the view, or to show all four again. */
   readonly onMaximise: () => void;
 }
 
-function ViewTitle({ name, title, onActivate, onMaximise }: ViewTitleProps) {
+function ViewTitle({ name, title, onMaximise }: ViewTitleProps) {
   const isActive = useRhinoState(({ activeView }) => activeView === name);
   const mode = useRhinoState(({ modes }) => modes[name]);
-  const { setMode } = useRhinoStore().getState();
+  const { setActiveView, setMode } = useRhinoStore().getState();
   const look = cn(
     'flex h-5 items-center rounded-sm px-1.5 text-xs',
     isActive ? 'bg-[#2f6fdb] text-white' : 'bg-raised/80 text-ink-2 hover:text-ink',
@@ -127,7 +121,7 @@ function ViewTitle({ name, title, onActivate, onMaximise }: ViewTitleProps) {
           type="button"
           aria-pressed={isActive}
           className={look}
-          onClick={onActivate}
+          onClick={() => setActiveView(name)}
           onDoubleClick={onMaximise}
         >
           {title}

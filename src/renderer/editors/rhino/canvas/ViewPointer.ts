@@ -229,11 +229,6 @@ export class ViewPointer {
     this.#mark({ snap: null });
   }
 
-  activate(name: RhinoViewName): void {
-    this.#state.setActiveView(name);
-    this.editor.runner.plane = rhinoViewCPlanes[name];
-  }
-
   /** Handles a press. Returns whether the view must capture the pointer until it is released. */
   down(name: RhinoViewName, event: Press): boolean {
     const place = this.#placeOf(name, event);
@@ -242,7 +237,7 @@ export class ViewPointer {
       this.#pickForPanel(place, event);
       return false;
     }
-    this.activate(name);
+    this.#state.setActiveView(name);
     const { x, y } = place;
     this.#rightPress = event.button === 2 ? { x, y } : null;
     if (event.button !== 0) return false;

@@ -1,6 +1,5 @@
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { numberIn } from '../../../kit/text/typedNumber';
-import { rhinoViewCPlanes } from '../canvas/viewPresets';
 import type {
   CPlane,
   RhinoPointQuestion,
@@ -50,7 +49,6 @@ type Prompt = Pick<RhinoRunnerState, 'prompt'> &
   Partial<Pick<RhinoRunnerState, 'base' | 'preview' | 'start' | 'axis'>>;
 
 export class RhinoCommandRunner implements RhinoRunner {
-  plane: CPlane = rhinoViewCPlanes.Top;
   #state = idleRunner;
   #run: Run | null = null;
   /** Position of the pointer when it was last moved. */
@@ -60,6 +58,8 @@ export class RhinoCommandRunner implements RhinoRunner {
     private readonly onState: (state: RhinoRunnerState) => void,
     /** Returns the length of the model's unit in metres. */
     private readonly unit: () => number | undefined,
+    /** Returns the construction plane of the active view. */
+    private readonly plane: () => CPlane,
   ) {}
 
   get running(): boolean {
@@ -161,7 +161,7 @@ export class RhinoCommandRunner implements RhinoRunner {
   constrain(point: RhinoPoint): RhinoPoint {
     const base = this.#base;
     this.#pointer = point;
-    return base ? constrainPoint(base, point, this.plane, this.#state) : point;
+    return base ? constrainPoint(base, point, this.plane(), this.#state) : point;
   }
 
   async inOrder(input: () => unknown): Promise<void> {
@@ -183,7 +183,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     if (question?.kind === 'point') question.answer(this.constrain(point));
   }
 
-  enter(): void {
+  #enter(): void {
     const question = this.#run?.question;
     if (question?.kind === 'objects') question.answer();
     else if (question?.kind === 'point' && question.onEnter) question.onEnter();
@@ -208,7 +208,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     const question = this.#run?.question;
     if (!question) return false;
     if (text.trim() === '') {
-      this.enter();
+      this.#enter();
       return true;
     }
     return question.kind === 'point' && this.#takePoint(question, text);
@@ -230,7 +230,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     // plane and give no height, so "2,5" is a height with a decimal comma.
     const isPoint = (axis ? /,.*,/ : /,/).test(text);
     if (!isPoint && onNumber?.(text)) return true;
-    const typed = parseRhinoPoint(text, this.#base, this.plane, this.unit());
+    const typed = parseRhinoPoint(text, this.#base, this.plane(), this.unit());
     if (!typed) return false;
     switch (typed.kind) {
       case 'point':
@@ -238,8 +238,8 @@ export class RhinoCommandRunner implements RhinoRunner {
         break;
       case 'distance':
         if (typedSides && base) this.#takeSide(base, typed.distance, typedSides, answer);
-        else if (typedDistance && base) answer(cplaneOffset(base, this.plane, typed.distance, 0));
-        else if (typed.distance === 0) answer(this.plane.origin);
+        else if (typedDistance && base) answer(cplaneOffset(base, this.plane(), typed.distance, 0));
+        else if (typed.distance === 0) answer(this.plane().origin);
         else if (!this.#base) return false;
         else this.#publish({ ...this.#state, distance: typed.distance });
         break;
@@ -265,8 +265,8 @@ export class RhinoCommandRunner implements RhinoRunner {
       this.#publish({ ...this.#state, side: length, prompt: nextPrompt });
       return;
     }
-    const { u, v } = cplaneCoordinates(base, this.#pointer ?? base, this.plane);
-    answer(cplaneOffset(base, this.plane, u < 0 ? -side : side, v < 0 ? -length : length));
+    const { u, v } = cplaneCoordinates(base, this.#pointer ?? base, this.plane());
+    answer(cplaneOffset(base, this.plane(), u < 0 ? -side : side, v < 0 ? -length : length));
   }
 
   /** Cancels the command. If it is working between two questions, its next question fails. */

@@ -18,16 +18,18 @@ const settle = () => new Promise((resolve) => setTimeout(resolve));
 function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Promise.resolve()) {
   const store = createRhinoDocStore(PATH);
   const state = () => store.getState();
+  const plane = () => rhinoViewCPlanes[state().activeView];
   const runner = new RhinoCommandRunner(
     (next) => state().setRunner(next),
     () => 0.3048,
+    plane,
   );
   const sent: { readonly label: string; readonly operations: readonly RhinoOp[] }[] = [];
   const nothing = async () => {};
   const undone = vi.fn();
   const context: RhinoCommandContext = {
     runner,
-    plane: () => rhinoViewCPlanes[state().activeView],
+    plane,
     now: () => null,
     edit: async (label, operations) => {
       sent.push({ label, operations });
@@ -58,10 +60,6 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
     undone,
     commands,
     operations: () => sent.flatMap(({ operations }) => operations),
-    work(view: RhinoViewName) {
-      state().setActiveView(view);
-      runner.plane = rhinoViewCPlanes[view];
-    },
     async do(...steps: readonly (string | RhinoPoint)[]) {
       for (const step of steps) {
         if (typeof step === 'string') commands.submit(step);
@@ -131,7 +129,7 @@ test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operati
   ['Right', ['cone', O, '2', '7'], { kind: 'cone', height: 7, plane: { x: [0, 1, 0], y: [0, 0, 1] } }],
 ])('in %s, %j creates the object', async (view, steps, operation) => {
   const tab = openTab();
-  tab.work(view);
+  tab.state().setActiveView(view);
   await tab.do(...steps);
   expect(rounded(tab.operations())).toMatchObject([{ op: 'rh.create', ...operation }]);
   expect(tab.state().runner).toMatchObject({ name: null, prompt: '' });
@@ -172,7 +170,7 @@ test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[
 test('a typed distance extrudes in the direction of the preview, even after a click in another view', async () => {
   const tab = openTab(['a']);
   await tab.do('extrudecrv');
-  tab.work('Front');
+  tab.state().setActiveView('Front');
   await tab.do('3');
   expect(tab.operations()).toMatchObject([{ vector: [0, 0, 3] }]);
 });

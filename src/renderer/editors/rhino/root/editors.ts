@@ -32,7 +32,7 @@ export interface RhinoTabEditor extends RhinoEditor, Pick<FollowedDocument, 'loa
   /** Selects the objects for which the tab was opened, once per request. */
   selectWanted(data: DocumentTab['data']): void;
   focusCommandInput(): void;
-  /** Submits the text in the command line, or answers the running command like Enter if there is none. */
+  /** Does what Enter does in the command line: submits its text, answers the running command or repeats the last. */
   pressEnter(): void;
   readonly end: Stop;
 }
@@ -45,9 +45,11 @@ function createRhinoEditor(src: string): RhinoTabEditor {
   const state = () => store.getState();
   const edits = createRhinoEdits(store);
   owner.own(edits.end);
+  const plane = () => rhinoViewCPlanes[state().activeView];
   const runner = new RhinoCommandRunner(
     (next) => state().setRunner(next),
     () => state().catalog?.unit_scale_m,
+    plane,
   );
   owner.own(() => runner.cancel());
   const snaps = new SnapFinder(async (ids) => {
@@ -160,7 +162,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     undoEdit: edits.undo,
     redo: () => (runner.asks ? undefined : edits.redo()),
     save: edits.save,
-    plane: () => rhinoViewCPlanes[state().activeView],
+    plane,
     selection: () => [...state().selected],
     linesOf: (ids) => document.drawn()?.linesOf(ids) ?? [],
     zoomExtents: () => zoomTo(),
