@@ -20,8 +20,9 @@ const revisionOf = ({ revision, counter, session, serial }: RhinoDocument): Inde
 type Fields = Readonly<Record<string, unknown>>;
 
 /**
- * Whether blocks may have been edited. Rhino then reports none of their instances as changed, but only a table. The
- * names of the tables aren't fixed, so all but the two that change most often are taken for that of the blocks.
+ * Whether blocks may have been edited. Rhino then reports a changed table, but not the instances of the blocks. The
+ * names of its tables aren't fixed, so every table except layers and materials, which change most often, may be the
+ * table of blocks.
  */
 const mayChangeBlocks = ({ tables }: Fields): boolean =>
   textsOf(tables).some((name) => !/layer|material/i.test(name));

@@ -64,7 +64,7 @@ export function parseRhinoPoint(
     const v = Math.sin(turn) * distance;
     return { kind: 'point', point: cplaneOffset(last ?? plane.origin, plane, u, v) };
   }
-  // A single zero is the origin, or the last point if it is relative.
+  // "w0" is the origin of the model, and "@0" the last point. A plain zero has already been read as a distance.
   const coordinates = COORDINATES.exec(entry === '0' ? '0,0' : entry);
   if (!coordinates) return null;
   const x = Number(coordinates[1]);

@@ -23,8 +23,8 @@ export class Model3d {
   /** Revision in which objects last got another colour from their layer. Patches don't recolour the model. */
   #recoloredAt: string | null = null;
   /**
-   * Length of the document's unit in metres for which the model was last exported anew. It isn't exported again
-   * for the same unit, even if its file names another one.
+   * Length in metres of the document's unit when the model was last exported again. It isn't exported once more for
+   * the same unit, even if its file names another one.
    */
   #exportedUnit: number | null = null;
 
