@@ -1,7 +1,14 @@
 import type { DesignOption } from '../../../shared/cad/archicad/answers/designOptions';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { filledOr } from '../../../shared/read';
-import type { IndexBatch, IndexEntity, IndexGeometry, IndexProp, IndexPropKey } from '../../modelIndex/batch';
+import type {
+  IndexBatch,
+  IndexEntity,
+  IndexGeometry,
+  IndexProp,
+  IndexPropKey,
+  IndexShape,
+} from '../../modelIndex/batch';
 import { withArchicadLock } from '../bridge';
 import { readPlanElementsFull } from '../plan/elements';
 import { askAbout, type Fields } from './ArchicadCommandSession';
@@ -31,6 +38,7 @@ import {
   readQuantities,
 } from './parameters';
 import { type PropertyValues, readPropertyValues, samplePropertyAvailability } from './properties';
+import type { RelationRow } from './relations';
 import { humanizeKey, type KeyedValue, type ValueCell } from './values';
 import { type DigestInputs, elementDigest, elementShapeStamp } from './versions';
 
@@ -107,6 +115,8 @@ export async function readEntities(
   const rows = new ElementRows(await project.propertyKeys(), await project.systems());
   const { composites } = await project.structures();
   const geometry: IndexGeometry[] = [];
+  const shapes: IndexShape[] = [];
+  const relations: RelationRow[] = [];
   const materials: IndexMaterial[] = [];
   /** Groups and library parts, keyed by id. They are only known from the elements that use them. */
   const used = new Map<string, IndexEntity>();
@@ -159,17 +169,14 @@ export async function readEntities(
     const volume = elementVolume(measured);
     const area = faceArea(element, own, composite, volume, measured?.skins);
     geometry.push(elementGeometry(id, element, own, measured, area));
+    shapes.push(...elementShapes(id, element));
+    relations.push(...elementRelationRows(id, element, groupId));
     if (!measured) continue;
     const material = element.material ?? own.buildingMaterialId;
     materials.push(...materialRows(id, { quantities: measured, composite, material, area, volume }));
   }
 
   const missing = ids.filter((id) => !elements.has(id));
-  const each = <Row>(read: (id: string, element: PlanElement) => readonly Row[]): readonly Row[] =>
-    found.flatMap((id) => {
-      const element = elements.get(id);
-      return element ? read(id, element) : [];
-    });
   const batch: IndexBatch = {
     domain: 'elements',
     full: isFull,
@@ -178,11 +185,8 @@ export async function readEntities(
     prop_keys: [...rows.keys.values()],
     props: rows.props,
     geometry,
-    shapes: each(elementShapes),
-    relations: each((id, element) => {
-      const group = assigned.of(id).group;
-      return elementRelationRows(id, element, group ? `group:${group}` : null);
-    }),
+    shapes,
+    relations,
     materials,
     ...(isFull && { deleted: missing }),
   };
