@@ -1,8 +1,10 @@
+import { shallow } from 'zustand/shallow';
 import { type DrawingContext, type DrawingSurface, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView, ScreenBox, ScreenPoint } from '../planTypes';
 
-/** What an image shows. Fields are compared by identity or value; any difference requires a new image. */
+/** What an image shows. Any difference requires a new image. */
 export interface Wanted<Content> {
+  /** Its fields are compared by identity. */
   readonly content: Content;
   readonly view: PlanView;
   readonly paper: PlanPaper;
@@ -132,7 +134,7 @@ function isSame(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
 
 function isSameExceptPosition(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
   return (
-    a.content === b.content &&
+    shallow(a.content, b.content) &&
     a.paper === b.paper &&
     a.width === b.width &&
     a.height === b.height &&

@@ -24,19 +24,15 @@ type Highlights = Pick<PlanPicture, 'scene'> & PlanPicture['look'];
 export class PlanImages {
   readonly #ground = new CachedImage<Ground>(paintGround);
   readonly #highlights = new CachedImage<Highlights>(paintSelection);
-  #lastGround: Ground | null = null;
-  #lastHighlights: Highlights | null = null;
 
   /** Draws until `deadline`. Returns whether everything is up to date. */
   paint(ctx: DrawingContext, { scene, grid, look }: PlanPicture, place: Place, deadline: number): boolean {
-    this.#lastGround = lastIfEqual(this.#lastGround, { scene, grid });
-    this.#lastHighlights = lastIfEqual(this.#lastHighlights, { scene, ...look });
-    const isGroundDone = this.#ground.prepare({ ...place, content: this.#lastGround }, deadline);
+    const isGroundDone = this.#ground.prepare({ ...place, content: { scene, grid } }, deadline);
 
     const hasHighlights = scene !== null && look.selected.size + look.preview.size > 0;
     if (!hasHighlights) this.#highlights.forget();
     const areHighlightsDone =
-      !hasHighlights || this.#highlights.prepare({ ...place, content: this.#lastHighlights }, deadline);
+      !hasHighlights || this.#highlights.prepare({ ...place, content: { scene, ...look } }, deadline);
 
     ctx.resetTransform();
     ctx.fillStyle = cssColour(place.paper.rgb);
@@ -45,12 +41,6 @@ export class PlanImages {
     this.#highlights.show(ctx, place.view);
     return isGroundDone && areHighlightsDone;
   }
-}
-
-/** Returns the last record if its fields are unchanged, because images compare their content by identity. */
-function lastIfEqual<Content extends object>(last: Content | null, next: Content): Content {
-  const isSame = (Object.keys(next) as (keyof Content)[]).every((key) => last?.[key] === next[key]);
-  return last && isSame ? last : next;
 }
 
 function* paintGround(surface: DrawingSurface, { scene, grid }: Ground): Generator<void> {

@@ -59,13 +59,9 @@ class OverlayPictures {
   readonly #selection = new CachedImage<Selection>(drawSelection);
   readonly #moving = new CachedImage<Moving>(drawMoving);
   readonly #moved = new CachedImage<Moved>(drawMoved);
-  #lastSelection: Selection | null = null;
-  #lastMoving: Moving | null = null;
-  #lastMoved: Moved | null = null;
 
   showSelection(surface: DrawingSurface, selection: Selection): void {
-    this.#lastSelection = previousIfEqual(this.#lastSelection, selection);
-    show(this.#selection, surface, this.#lastSelection, surface.view);
+    show(this.#selection, surface, selection, surface.view);
   }
 
   /** `by` is the distance from their original position, in metres. */
@@ -75,15 +71,13 @@ class OverlayPictures {
     const y = -dy * scale;
     const step = (2 * MOVING_MARGIN) / surface.ratio;
     const drawn = { scale, ox: ox + Math.round(x / step) * step, oy: oy + Math.round(y / step) * step };
-    this.#lastMoving = previousIfEqual(this.#lastMoving, moving);
     const place = { scale, ox: ox + x, oy: oy + y };
-    show(this.#moving, { ...surface, view: drawn }, this.#lastMoving, place, MOVING_MARGIN);
+    show(this.#moving, { ...surface, view: drawn }, moving, place, MOVING_MARGIN);
   }
 
   /** Shows elements at the positions that edits give them. */
   showMoved(surface: DrawingSurface, moved: Moved): void {
-    this.#lastMoved = previousIfEqual(this.#lastMoved, moved);
-    show(this.#moved, surface, this.#lastMoved, surface.view);
+    show(this.#moved, surface, moved, surface.view);
   }
 }
 
@@ -113,12 +107,4 @@ function show<Content extends object>(
   ctx.save();
   picture.show(ctx, place);
   ctx.restore();
-}
-
-/**
- * Returns the previous object if nothing in it has changed, because the cache compares objects by identity.
- */
-function previousIfEqual<Content extends object>(last: Content | null, next: Content): Content {
-  const names = Object.keys(next) as (keyof Content)[];
-  return last && names.every((name) => last[name] === next[name]) ? last : next;
 }
