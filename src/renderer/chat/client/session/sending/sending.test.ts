@@ -617,6 +617,36 @@ describe('a message that waited while the line was cut', () => {
     { ...runRecord('r2', status), started_at: '2026-03-02T10:00:00.000Z' },
   ];
 
+  it('is held back if the line was cut again before the runs were listed, and the chat has gone on', async () => {
+    await write('One');
+    confirm('r1', true);
+    const first = runRecord('r1', 'completed');
+    const lists: ((items: readonly RunRecord[]) => void)[] = [];
+    const list = () =>
+      new Promise<{ items: readonly RunRecord[] }>((resolve) => {
+        lists.push((items) => resolve({ items }));
+      });
+    vi.spyOn(chats.environment.service.chats, 'runs')
+      .mockImplementationOnce(list)
+      .mockImplementationOnce(list);
+    const reconnect = async (count: number) => {
+      chats.socket.drop();
+      chats.actions.reconnectAll();
+      await vi.waitFor(() => expect(chats.sockets).toHaveLength(count));
+      chats.socket.open();
+    };
+    await reconnect(2);
+    const sent = write('Two');
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    await reconnect(3);
+    lists[0]?.([first]);
+    await sent;
+    chats.stored.runs = [...later('completed'), first];
+    lists[1]?.(chats.stored.runs);
+    await vi.waitFor(() => expect(chats.session.queue).toMatchObject([{ message: 'Two', isHeld: true }]));
+    expect(starts()).toHaveLength(1);
+  });
+
   it.each([
     ['for a run', true],
     ['for the connection', false],

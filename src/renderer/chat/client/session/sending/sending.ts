@@ -169,9 +169,11 @@ async function sendFrame(
   // The chat is closed. Its message is back in the composer of the user who has signed out.
   if (client.signIn !== signIn) return;
   const socket = liveSocketFor(client, chatId);
+  const { connection } = socket;
   // After a reconnection, the history first shows whether the chat is still as the user saw it.
   await client.catchingUp.get(chatId);
-  sendIfWaiting(client, chatId, client_run_id, socket);
+  // If the connection has ended meanwhile, the message waits for the next one, which looks at the history again.
+  if (!connection.ended) sendIfWaiting(client, chatId, client_run_id, socket);
   dolva.sync.track({ chat_id: chatId, project_id: projectId, workspace });
   setTimeout(() => {
     if (client.session(chatId)?.pendingClientRunId !== client_run_id) return;
