@@ -178,13 +178,7 @@ async function move(
   return withFormer(request, before, output, async () => {
     if (isItself) {
       await refuseWhenOutdated(request, before);
-      await renameItself(from.path, to.path);
-      try {
-        await replaceFile(to.path, content);
-      } catch (error) {
-        await renameItself(to.path, from.path);
-        throw error;
-      }
+      await replaceWithOtherCase(from.path, to.path, content);
       return to;
     }
     await mkdir(dirname(to.path), { recursive: true });
@@ -199,6 +193,17 @@ async function move(
     }
     return to;
   });
+}
+
+/** Replaces the content of a file, and changes the case of letters in its name. */
+async function replaceWithOtherCase(from: string, to: string, content: Uint8Array): Promise<void> {
+  await renameItself(from, to);
+  try {
+    await replaceFile(to, content);
+  } catch (error) {
+    await renameItself(to, from);
+    throw error;
+  }
 }
 
 /**
