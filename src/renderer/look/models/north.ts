@@ -1,3 +1,4 @@
+import { roundTo } from '../../../shared/geometry/roundTo';
 import { LOOK_SIDES, type LookSide } from '../../../shared/records/look';
 
 const COMPASS = ['north', 'north-east', 'east', 'south-east', 'south', 'south-west', 'west', 'north-west'];
@@ -12,7 +13,7 @@ export function facingOf(side: LookSide, north: number): string {
 
 /** Tells the agent where north lies. */
 export function northNote(north: number): string {
-  const turn = `North lies ${Math.abs(Math.round(north))}° ${north > 0 ? 'clockwise' : 'anticlockwise'} from y.`;
+  const turn = `North lies ${roundTo(Math.abs(north), 1)}° ${north > 0 ? 'clockwise' : 'anticlockwise'} from y.`;
   const sides = LOOK_SIDES.map((side) => `${side} faces ${facingOf(side, north)}`);
   return `${turn} Views and their titles name sides by the axes instead: ${sides.join(', ')}. Tell the user the true directions.`;
 }
