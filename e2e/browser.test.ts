@@ -72,7 +72,10 @@ beforeEach(async () => {
       const look = 'style="position:fixed;inset:0;background:#000080"';
       response.end(`<a href="${searchParams.get('first')}" onclick="${next}" ${look}>Look</a>`);
     } else if (pathname === '/starter') {
-      response.end(`<iframe src="ms-word:ofe" hidden></iframe><a href="/new" ${FILLING}>New page</a>`);
+      const frame = `<iframe src="${searchParams.get('frame') ?? 'ms-word:ofe'}" hidden></iframe>`;
+      response.end(`${frame}<a href="/new" ${FILLING}>New page</a>`);
+    } else if (pathname === '/program') {
+      response.writeHead(302, { location: 'ms-word:ofe' }).end();
     } else if (name === '') {
       response.end(`<title>Who are you?</title><form action="/enter"><input name="name" ${FILLING}></form>`);
     } else {
@@ -403,6 +406,8 @@ test('a local page shows its new version, but keeps what the user has filled in'
 test.each([
   ['link', 'ssh://host'],
   ['hidden frame', '/starter'],
+  ['redirect', '/program'],
+  ['redirect in a hidden frame', '/starter?frame=/program'],
 ])('a web page that tries to start another program with a %s still takes clicks', async (_, first) => {
   const shown = await openSite(`twice?first=${first}`);
   const colour = async () => (await webPicture(shown.person)).colour;

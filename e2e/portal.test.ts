@@ -223,6 +223,8 @@ test('downloads are saved however a web page starts them', async () => {
 test('a web page can’t fill the window with downloads', async () => {
   const { person } = await openSite('/many');
   await person.press('Cancel');
+  // A download that begins after the click would ask again.
+  await expect.poll(() => requests.filter((request) => request.includes('/files/'))).toHaveLength(40);
   await pressPage(person);
   expect(await person.shown()).not.toMatch(/Save file|Downloading/);
 });

@@ -1,10 +1,9 @@
+import { PAGE_SCHEMES, startsProgram } from '../shared/pageSchemes';
 import { sendToHost } from './sendToHost';
 
 interface NavigateEvent extends Event {
   readonly destination: { readonly url: string };
 }
-
-const PAGE_SCHEMES = ['http', 'https', 'file', 'about', 'data', 'blob', 'mailto'];
 
 /**
  * Prevents links and frames from starting other programs, such as `ms-word:`. The browser would ask the user in
@@ -22,11 +21,6 @@ export function blockPrograms(): void {
   document.addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI }) => {
     if (effectiveDirective === 'frame-src' && startsProgram(blockedURI)) sendToHost('program-blocked');
   });
-}
-
-/** `address` may also be a scheme alone, which is all that the browser reports about a blocked frame. */
-function startsProgram(address: string): boolean {
-  return !PAGE_SCHEMES.includes(address.replace(/:.*/s, '').toLowerCase());
 }
 
 /**

@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws';
 import type { GuestClick } from '../../shared/guestWire';
 import { handle } from '../../shared/handlers';
 import { Notice, Question } from '../../shared/lifecycle';
+import { startsProgram } from '../../shared/pageSchemes';
 import type { ClipboardContent, HostMessage, Surface, ViewMessage } from '../../shared/webViewWire';
 import type { KeyPress, OpenedWindow, WebView } from '../browser';
 import type { ProtocolEvent } from '../chromium/protocol';
@@ -167,9 +168,22 @@ export class EmbeddedView implements WebView {
       return;
     }
     this.#presses = presses.slice(1);
+    if (startsProgram(address)) {
+      opened?.refuse();
+      this.tellBlockedProgram();
+      return;
+    }
     // Frames of other sites have separate sessions.
     const isPage = sessionId === this.sessions.target.sessionId;
     this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '', opened);
+  }
+
+  /** Tells the user that the web page tried to start another program. */
+  tellBlockedProgram(): void {
+    this.post(
+      'notice',
+      'This page can’t start other programs here. Choose “Open in system browser” and try it there.',
+    );
   }
 
   /** Prints the web page after one of its frames has asked for it. */
@@ -320,6 +334,9 @@ export class EmbeddedView implements WebView {
       case 'Page.frameStartedNavigating':
         if (params.frameId === this.sessions.target.targetId) this.#askToLeave(params);
         return;
+      case 'Fetch.requestPaused':
+        this.#continueLoading(params, sessionId);
+        return;
       case 'Page.javascriptDialogOpening':
         this.post('dialog', {
           type: params.type,
@@ -337,6 +354,26 @@ export class EmbeddedView implements WebView {
       default:
         this.progress.follow(event).catch(ignored);
     }
+  }
+
+  /**
+   * Continues to load a document, unless its server redirects to another program. The browser would ask about the
+   * program in an invisible window, and the page would not respond to clicks until then.
+   */
+  #continueLoading(
+    { requestId, request, responseStatusCode = 0, responseHeaders = [] }: Protocol.Fetch.RequestPausedEvent,
+    sessionId: string,
+  ): void {
+    const location = responseHeaders.find(({ name }) => name.toLowerCase() === 'location');
+    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400;
+    const target = isRedirect && location ? URL.parse(location.value, request.url) : null;
+    if (!target || !startsProgram(target.href)) {
+      this.sessions.sendTo(sessionId, 'Fetch.continueRequest', { requestId }).catch(ignored);
+      return;
+    }
+    const errorReason = 'Aborted';
+    this.sessions.sendTo(sessionId, 'Fetch.failRequest', { requestId, errorReason }).catch(ignored);
+    this.tellBlockedProgram();
   }
 
   #askToLeave({ url, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {

@@ -132,6 +132,8 @@ export class PageSessions {
       tell('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately });
     }
     tell('Page.setInterceptFileChooserDialog', { enabled: true });
+    // Pauses the responses that may redirect a page or frame to another program.
+    tell('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
     tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,

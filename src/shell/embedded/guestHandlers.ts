@@ -21,11 +21,7 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
     caret: (box) => view.post('caret', zoomed(box)),
     print: () => view.print(world),
     'drop-refused': () => view.post('notice', 'Nothing here accepts files.'),
-    'program-blocked': () =>
-      view.post(
-        'notice',
-        'This page can’t start other programs here. Choose “Open in system browser” and try it there.',
-      ),
+    'program-blocked': () => view.tellBlockedProgram(),
     invalid: (field, reason) => {
       const text = field === '' ? reason : `${field}: ${reason}`;
       view.post('notice', text.length > NOTICE_LENGTH ? `${text.slice(0, NOTICE_LENGTH)}…` : text);
