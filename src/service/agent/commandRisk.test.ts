@@ -86,6 +86,7 @@ test.each([
   'uniq rooms.csv doors.csv',
   'cat \\\\evil.example\\plans',
   'cat ~/.ssh/id_rsa',
+  'cat ~/.config/Dolva/dolva.json',
 ])('it isn’t clear what %s does', (command) => {
   expect(riskOf(command)).toBe('unclear_shell');
 });
