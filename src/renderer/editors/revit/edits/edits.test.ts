@@ -112,12 +112,14 @@ test('a move is drawn at once, sends the previous positions, and is reverted if 
   // The plan shows the move only after its patch has arrived.
   expect(state().optimistic).toMatchObject({ untilRevision: 's.9.x' });
   expect(state().optimistic.moved.size).toBe(2);
+  await edits.runEdit(MOVE, ['2']);
+  expect(state().optimistic.moved.get('2')).toEqual({ dx: 2, dy: 0 });
 
   answer = () => ({ status: 'rejected', message: 'It is pinned', result: { warnings: ['It is pinned'] } });
   await edits.runEdit(MOVE, ['3']);
   expect(state().optimistic.moved.has('3')).toBe(false);
   expect(toasts.texts).toEqual(['Move 1 element: It is pinned']);
-  expect(state().history.map(({ result }) => result)).toEqual(['applied', 'failed']);
+  expect(state().history.map(({ result }) => result)).toEqual(['applied', 'applied', 'failed']);
   expect(state().inflight).toBe(0);
 });
 

@@ -18,7 +18,10 @@ export function withOptimisticEdit(
   ids: readonly string[],
   details: Details,
 ): Optimistic {
-  if (edit.type === 'delete') return { ...preview, hidden: new Set([...preview.hidden, ...ids]) };
+  if (edit.type === 'delete') {
+    const moved = new Map([...preview.moved].filter(([id]) => !ids.includes(id)));
+    return { ...preview, moved, hidden: new Set([...preview.hidden, ...ids]) };
+  }
   if (edit.type === 'move' || edit.type === 'rotate') {
     const moved = new Map(preview.moved);
     for (const id of ids) moved.set(id, combinedMove(moved.get(id) ?? { dx: 0, dy: 0 }, edit));

@@ -192,10 +192,9 @@ export function createSelectionEdits(
 
   function applyOptimistically(edit: RevitEditSpec, ids: Ids): void {
     const { details, optimistic, selected, setOptimistic, setSelected } = state();
-    // The patch of an earlier move doesn't include this one.
-    const moved = new Map([...optimistic.moved].filter(([id]) => !ids.includes(id)));
     const isPatched = isMove(edit) || edit.type === 'delete';
-    const before = isPatched ? { ...optimistic, moved, untilRevision: null } : optimistic;
+    // The patch of an earlier move doesn't include this one.
+    const before = isPatched ? { ...optimistic, untilRevision: null } : optimistic;
     setOptimistic(withOptimisticEdit(before, edit, ids, details));
     if (edit.type === 'delete') setSelected(without(selected, ids));
   }

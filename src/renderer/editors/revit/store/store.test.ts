@@ -219,7 +219,7 @@ test('a Revit view is open only once, as a plan or as an image', () => {
   expect(opened).toEqual([['plan:1', '3d', 'view:7', 'view:7'], asPlan, asPlan]);
 });
 
-test('waiting moves and rotations of an element are combined in the preview', () => {
+test('waiting moves and rotations of an element are combined in the preview, and a deletion ends them', () => {
   const waiting = (spec: RevitEditSpec): RevitPendingOp => ({
     id: spec.type,
     label: spec.type,
@@ -235,4 +235,6 @@ test('waiting moves and rotations of an element are combined in the preview', ()
   const move = optimisticElements({ ...state(), pendingOps }).moved.get('1') ?? expect.fail('not drawn');
   const { x, y } = revitMovePoint(move, { x: 2, y: 0 });
   expect([x, y]).toEqual([expect.closeTo(3), expect.closeTo(6)]);
+  const deletion = waiting({ type: 'delete', cascade: 'refuse' });
+  expect(optimisticElements({ ...state(), pendingOps: [...pendingOps, deletion] }).moved.size).toBe(0);
 });
