@@ -26,10 +26,7 @@ export class ShortcutTyping {
     return this.#isSentence;
   }
 
-  /**
-   * Runs the command of the last two letters, unless another character or a key follows. A click in the drawing
-   * runs it at once, any other click cancels it.
-   */
+  /** Runs the command of the last two letters after a delay, unless it is cancelled or another character follows. */
   runAlone(command: () => void): void {
     const [second = 0, first = 0, before = Number.NEGATIVE_INFINITY] = this.#times.toReversed();
     const wait = Math.max(WAIT_MS, (second - first) * SLOW_FACTOR);
