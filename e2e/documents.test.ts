@@ -621,11 +621,13 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     <v:shape type="#tip" adj=",20" fillcolor="#f0f" stroked="f" ${member(3600, 100, 400, 200)}/>
     <v:shape coordsize="10,10" path="ar0,0,10,10,0,5,5,0e" ${member(0, 0, 9, 9)}/>
   </v:group></w:pict>`;
+  // LibreOffice states the origin for the members only, and that the group is behind the text only for newer programs.
+  const behind = `<mc:AlternateContent><mc:Choice><w:drawing><wp:anchor behindDoc="1"/></w:drawing></mc:Choice><mc:Fallback><w:pict><v:group style="position:absolute;margin-left:0;margin-top:380pt;width:100pt;height:50pt" coordsize="10,10"><v:rect style="position:absolute;width:10;height:10;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" fillcolor="#ffa500" stroked="f"/></v:group></w:pict></mc:Fallback></mc:AlternateContent>`;
   const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'report.docx': docxOf(
-      `<w:p><w:r>${group}</w:r></w:p><w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="head"/><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>`,
+      `<w:p><w:r>${group}</w:r><w:r>${behind}</w:r></w:p><w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="head"/><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>`,
       {
         headers: { head: letterhead },
         pictures: { 'logo.png': await picture('red'), 'photo.png': await picture('lime') },
@@ -649,6 +651,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
   const places = {
     logo: [5, 15],
     photo: [60, 390],
+    'group behind the photo': [20, 390],
     label: [140, 245],
     arrow: [350, 300],
     callout: [325, 215],
@@ -658,6 +661,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
   expect(Object.entries(places).map(([name, [x = 0, y = 0]]) => [name, colourAt(x, y)])).toEqual([
     ['logo', 'ff0000'],
     ['photo', '00ff00'],
+    ['group behind the photo', 'ffa500'],
     ['label', 'ffffff'],
     ['arrow', '0000ff'],
     ['callout', 'ff00ff'],
@@ -680,6 +684,7 @@ test('the pages of a Word file have their headers and numbers, and their lines a
         `<w:p><w:pPr><w:tabs><w:tab w:val="decimal" w:pos="4000"/><w:tab w:val="right" w:pos="8000"/></w:tabs></w:pPr>${line}</w:p>`,
     );
   const longEntry = `<w:p><w:pPr><w:tabs><w:tab w:val="right" w:pos="8000"/></w:tabs></w:pPr>${text('1')}${tab}${text('Windows and doors '.repeat(9))}${tab}${text('12')}</w:p>`;
+  const atEdge = `<w:p><w:pPr><w:tabs><w:tab w:val="decimal" w:pos="11900"/></w:tabs></w:pPr>${text('Sum')}${tab}${text('12,50')}</w:p>`;
   const first =
     '<w:headerReference w:type="first" r:id="cover"/><w:headerReference w:type="default" r:id="head"/>';
   const app = await sharedApp();
@@ -691,7 +696,7 @@ test('the pages of a Word file have their headers and numbers, and their lines a
           '<w:p><w:r><w:rPr><w:sz w:val="96"/></w:rPr><w:t>New windows for the harbour house</w:t></w:r></w:p>',
           `${first}<w:titlePg/>`,
         ),
-        section([...prices, longEntry].join('')),
+        section([...prices, longEntry, atEdge].join('')),
         section(`<w:p>${text('Terms')}</w:p>`, '<w:type w:val="continuous"/><w:cols w:num="2"/>'),
         section(`<w:p>${text('Plan')}</w:p>`, '<w:headerReference w:type="default" r:id="other"/>'),
       ].join(''),
@@ -724,10 +729,12 @@ test('the pages of a Word file have their headers and numbers, and their lines a
         .map((part) => part.getBoundingClientRect().right),
     ),
   );
-  const [short = [], long = [], wrapped = []] = ends;
+  const [short = [], long = [], wrapped = [], [edge = 0] = []] = ends;
   expect(short.map((end, at) => Math.abs(end - (long[at] ?? 0)) < 1)).toEqual([true, true]);
   expect((short[1] ?? 0) - (short[0] ?? 0)).toBeGreaterThan(100);
   expect(wrapped[1]).toBeCloseTo(short[1] ?? 0, 0);
+  // A number whose decimals don't fit stays in its line.
+  expect(edge).toBeGreaterThan(short[1] ?? 0);
 });
 
 test('damaged files show what is wrong', async () => {

@@ -36,7 +36,10 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
     return { display: 'inline-block', 'vertical-align': 'bottom', ...size };
   const axis = (name: 'horizontal' | 'vertical') => {
     const align = style.get(`mso-position-${name}`) ?? 'absolute';
-    const from = style.get(`mso-position-${name}-relative`) ?? 'text';
+    const relative = `mso-position-${name}-relative`;
+    // LibreOffice states it for the members of a group only.
+    const from =
+      [shape, ...shape.children].map((each) => styleOf(each).get(relative)).find(Boolean) ?? 'text';
     const text = isInCell(shape) ? 'cell' : name === 'horizontal' ? 'column' : 'paragraph';
     return {
       align: align === 'absolute' ? null : align,

@@ -150,8 +150,9 @@ function widthsOf(
     const width = widthOf(content) / scale;
     const before =
       align === 'decimal' ? widthBeforeDecimals(content) / scale : width * (SHARE_BEFORE[align] ?? 0);
-    // A text that begins beyond the right edge would be on a new line.
-    const space = Math.max(0, Math.min(at, edge) - before - x - SLACK);
+    // A text that begins beyond the right edge would be on a new line, as would a number whose decimals end there.
+    const start = before > 0 ? Math.min(at - before, edge - width) : Math.min(at, edge);
+    const space = Math.max(0, start - x - SLACK);
     x += space + width;
     placed.push([tab, space, leader]);
   }
