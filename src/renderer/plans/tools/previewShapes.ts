@@ -24,6 +24,24 @@ export type PreviewShape =
   | { readonly kind: 'circle'; readonly center: PlanPoint; readonly r: number }
   | { readonly kind: 'label'; readonly at: PlanPoint; readonly text: string };
 
+/** Returns an upright cross. `reach` is the length of each arm in metres. */
+export const crossShapes = ({ x, y }: PlanPoint, reach: number): readonly PreviewShape[] => [
+  {
+    kind: 'path',
+    points: [
+      { x: x - reach, y },
+      { x: x + reach, y },
+    ],
+  },
+  {
+    kind: 'path',
+    points: [
+      { x, y: y - reach },
+      { x, y: y + reach },
+    ],
+  },
+];
+
 interface PreviewStyle {
   readonly fill: string;
   readonly stroke: string;

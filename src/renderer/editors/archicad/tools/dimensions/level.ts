@@ -2,7 +2,7 @@ import type { PlanElement, PlanOutline, PlanPoint } from '../../../../../shared/
 import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
 import { filledText, flag, number } from '../../../../../shared/read';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { crossShapes, drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { LevelDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundCoord, roundPoint } from '../../geometry/points';
@@ -10,7 +10,6 @@ import { placeElements } from '../creating/placeElements';
 import { onPaper } from '../drafting/typedText';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
-import { crossShapes } from './linear';
 
 const USUAL_MARKER_MM = 3;
 

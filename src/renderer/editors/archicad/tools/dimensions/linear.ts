@@ -3,7 +3,7 @@ import { number } from '../../../../../shared/read';
 import { formatMillimetres } from '../../../../kit/text/typedNumber';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { crossShapes, drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { DimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption } from '../../editorTypes';
 import { DIMENSION_TYPES, MARKER_TYPES, TEXT_POSITIONS, WITNESS_FORMS } from '../../fields/choices';
@@ -190,23 +190,6 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
     },
   };
 }
-
-export const crossShapes = ({ x, y }: PlanPoint, reach: number): readonly PreviewShape[] => [
-  {
-    kind: 'path',
-    points: [
-      { x: x - reach, y },
-      { x: x + reach, y },
-    ],
-  },
-  {
-    kind: 'path',
-    points: [
-      { x, y: y - reach },
-      { x, y: y + reach },
-    ],
-  },
-];
 
 /**
  * Returns the dimension line through a point, with its texts. `d` is the direction of the line and `k` the

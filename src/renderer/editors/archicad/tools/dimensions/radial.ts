@@ -4,7 +4,7 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { filledText, flag } from '../../../../../shared/read';
 import { formatMillimetres } from '../../../../kit/text/typedNumber';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { crossShapes, drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { RadialDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundPoint, unitVector } from '../../geometry/points';
@@ -13,7 +13,6 @@ import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
-import { crossShapes } from './linear';
 
 const REACH_PX = 8;
 const TURN = 2 * Math.PI;

@@ -7,7 +7,7 @@ import type { DrawingSurface } from '../../../../plans/draw/screen';
 import type { PlanScene } from '../../../../plans/planTypes';
 import type { ExtraSnap } from '../../../../plans/snap/snapTypes';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { crossShapes, drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import { sceneOfStory } from '../../canvas/useShownScene';
 import type {
   ArchicadEditorState,
@@ -136,7 +136,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       const own = elements.filter((element) => element.story === story).map(({ guid }) => guid);
       drawMovedElements(surface, source, new Set(own), { x, y });
     }
-    drawPreviewShapes(surface, cross(clipboard.base, CROSS / surface.view.scale), 'place');
+    drawPreviewShapes(surface, crossShapes(clipboard.base, CROSS / surface.view.scale), 'place');
   }
 
   return {
@@ -182,20 +182,3 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     },
   };
 }
-
-const cross = ({ x, y }: PlanPoint, arm: number): readonly PreviewShape[] => [
-  {
-    kind: 'path',
-    points: [
-      { x: x - arm, y },
-      { x: x + arm, y },
-    ],
-  },
-  {
-    kind: 'path',
-    points: [
-      { x, y: y - arm },
-      { x, y: y + arm },
-    ],
-  },
-];
