@@ -20,18 +20,18 @@ class CommandCancelled extends Error {
   }
 }
 
-type Question =
-  | (Pick<RhinoPointQuestion, 'typedDistance' | 'typedSides'> & {
-      readonly kind: 'point';
-      readonly answer: (point: RhinoPoint) => void;
-      /** Called for Enter. Without it, Enter cancels the command. */
-      readonly onEnter?: () => void;
-      /** Called to take back the last point. Without it, this cancels the command. */
-      readonly onUndo?: () => void;
-      /** Called with a typed text before it is read as a point. Returns whether it was a valid number. */
-      readonly onNumber?: (text: string) => boolean;
-    })
-  | { readonly kind: 'objects'; readonly answer: () => void };
+interface PointQuestion extends Pick<RhinoPointQuestion, 'typedDistance' | 'typedSides'> {
+  readonly kind: 'point';
+  readonly answer: (point: RhinoPoint) => void;
+  /** Called for Enter. Without it, Enter cancels the command. */
+  readonly onEnter?: () => void;
+  /** Called to take back the last point. Without it, this cancels the command. */
+  readonly onUndo?: () => void;
+  /** Called with a typed text before it is read as a point. Returns whether it was a valid number. */
+  readonly onNumber?: (text: string) => boolean;
+}
+
+type Question = PointQuestion | { readonly kind: 'objects'; readonly answer: () => void };
 
 /** One run of a command. Its code may still be running after another command has replaced it. */
 interface Run {
@@ -114,9 +114,7 @@ export class RhinoCommandRunner implements RhinoRunner {
 
     const askPoint = <Other = never>(
       { prompt, base, preview, start, axis, ...rest }: RhinoPointQuestion,
-      others?: (
-        answer: (value: Other) => void,
-      ) => Partial<Pick<Question & { readonly kind: 'point' }, 'onEnter' | 'onUndo' | 'onNumber'>>,
+      others?: (answer: (value: Other) => void) => Pick<PointQuestion, 'onEnter' | 'onUndo' | 'onNumber'>,
     ) =>
       ask<RhinoPoint | Other>(
         { prompt, base: base ?? null, preview: preview ?? null, start: start ?? null, axis: axis ?? null },
@@ -214,7 +212,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     return question.kind === 'point' && this.#takePoint(question, text);
   }
 
-  #takePoint(question: Question & { readonly kind: 'point' }, text: string): boolean {
+  #takePoint(question: PointQuestion, text: string): boolean {
     const { answer, typedDistance, typedSides, onNumber, onUndo } = question;
     const { base, start, axis } = this.#state;
     const word = text.trim().toLowerCase();

@@ -46,9 +46,12 @@ async function askPoints(ask: RhinoQuestions, prompt: string): Promise<readonly 
       preview: (cursor) => [[...points, cursor]],
     });
     if (next === null) break;
-    if (next === 'undo') points.pop();
-    else points.push(next);
-    if (canClose && next !== 'undo' && distanceBetween(next, start) === 0) break;
+    if (next === 'undo') {
+      points.pop();
+      continue;
+    }
+    points.push(next);
+    if (canClose && distanceBetween(next, start) === 0) break;
   }
   return points.length > 1 ? points : null;
 }
