@@ -152,7 +152,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
     return thing && objectRecord(document.state, thing).bounds;
   };
   await page.locator('::-p-aria([name="Command"][role="textbox"])').click();
-  await page.keyboard.type('line\n0,-30000\n10000,-30000\n');
+  await page.keyboard.type('line\n0,-30000\n10000, -30000\n');
   const line = await drawn();
 
   const { x: middle, y: across } = await beginCircleOnMidpoint(person, rhino, line);

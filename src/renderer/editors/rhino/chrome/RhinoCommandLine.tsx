@@ -9,8 +9,8 @@ import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDocState, RhinoHistoryLine } from '../editorTypes';
 
 const NO_NAMES: readonly string[] = [];
-/** Matches feet without inches, which may follow after a space. */
-const FEET = /'[^"]*$/;
+/** Matches answers that may go on after a space: feet without inches, "10," without the next coordinate, and "5<". */
+const UNFINISHED = /'[^"]*$|[,<]\s*$/;
 
 /** Shows the command history, the current prompt, and a field for commands and values. */
 export function RhinoCommandLine() {
@@ -29,7 +29,7 @@ export function RhinoCommandLine() {
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.nativeEvent.isComposing) return;
     // As in Rhino, a space ends an answer. Elsewhere, it separates words.
-    const isAnswered = event.key === ' ' && runner.asks && !FEET.test(text);
+    const isAnswered = event.key === ' ' && runner.asks && !UNFINISHED.test(text);
     switch (isAnswered ? 'Enter' : event.key) {
       case 'Tab':
         if (!completion || event.shiftKey) return;
