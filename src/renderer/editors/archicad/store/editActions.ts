@@ -1,4 +1,5 @@
 import { covers } from '../../../../shared/cad/revision';
+import { withoutEnded } from '../../kit/ids';
 import type { ArchicadEditorActions, EditGhost } from '../editorTypes';
 import type { SetState } from './planActions';
 
@@ -16,15 +17,7 @@ export function editActions(set: SetState) {
     });
   return {
     beginOp: (ids) => set(({ inflightIds }) => ({ inflightIds: [...inflightIds, ...ids] })),
-    endOp: (ids) =>
-      set(({ inflightIds }) => {
-        const left = [...inflightIds];
-        for (const id of ids) {
-          const at = left.indexOf(id);
-          if (at >= 0) left.splice(at, 1);
-        }
-        return { inflightIds: left };
-      }),
+    endOp: (ids) => set(({ inflightIds }) => ({ inflightIds: withoutEnded(inflightIds, ids) })),
 
     addGhost: (ghost) => set(({ added }) => ({ added: new Map(added).set(ghost.key, ghost) })),
     settleGhost: (key, created) =>

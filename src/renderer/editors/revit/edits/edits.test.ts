@@ -133,8 +133,14 @@ test('an edit waits for the one before, and is not sent if Revit refuses that on
   await vi.waitFor(() => expect(labels()).toEqual(['Move 1 element']));
   respond.get('Move 1 element')?.(done());
   await vi.waitFor(() => expect(labels()).toEqual(['Move 1 element', 'Pin 1 element']));
+  const unpinned = edits.runEdit({ type: 'pin', pinned: false }, ['1']);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(sent).toHaveLength(2);
   respond.get('Pin 1 element')?.(done());
   expect(await pinned).toMatchObject({ status: 'done' });
+  await vi.waitFor(() => expect(sent).toHaveLength(3));
+  respond.get('Unpin 1 element')?.(done());
+  await unpinned;
 
   sent = [];
   void edits.runEdit(MOVE, ['2']);

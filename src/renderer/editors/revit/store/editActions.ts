@@ -1,5 +1,5 @@
 import { isNewerRevision } from '../../../../shared/cad/revision';
-import { without } from '../../kit/ids';
+import { withoutEnded } from '../../kit/ids';
 import type { RevitDocActions, RevitDocState, RevitGhost, RevitOptimisticState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 import { withStaleAfter } from './detailsActions';
@@ -39,7 +39,7 @@ export function editActions(set: SetState) {
     endOp: (ids = []) =>
       set((state) => {
         const inflight = Math.max(0, state.inflight - 1);
-        const inflightIds = without(state.inflightIds, ids);
+        const inflightIds = withoutEnded(state.inflightIds, ids);
         return { inflight, inflightIds, ...(inflight === 0 && { inflightSince: 0 }) };
       }),
     beginCreate: () => set(({ inflightCreates }) => ({ inflightCreates: inflightCreates + 1 })),
