@@ -186,6 +186,12 @@ test.each([
   expect(rows('SELECT lower(?)', 'İÜ')).toEqual([['iü']]);
 });
 
+test('a pattern with several gaps is quickly compared with a long text', () => {
+  apply({ domain: 'elements', entities: [wall('1')] });
+  const text = 'ü'.repeat(4000) + 'i'.repeat(4000);
+  expect(rows("SELECT ? LIKE '%ü%i%x%'", text)).toEqual([[0]]);
+});
+
 test.each([
   ['SELECT ?', []],
   ['SELECT :name', []],
