@@ -93,7 +93,7 @@ test.each<[RhinoGumballHandle, text: string, to: Place, moved: RhinoPoint | null
   [{ kind: 'scale', axis: 0 }, '0', [320, 100], null],
   [{ kind: 'rotate', axis: 2 }, '90', [240, 40], [500, 1000, 0]],
   [{ kind: 'rotate', axis: 2 }, 'x', [240, 40], null],
-])('a drag with %o and the typed value %s counts as typed', (handle, text, to, moved) => {
+])('while %o is dragged, the typed value %s replaces that of the pointer', (handle, text, to, moved) => {
   handles.begin(top, handle, 316, 100);
   handles.update(...to);
   const point = new Vector3(2000, 500, 0);

@@ -133,8 +133,8 @@ export class ViewPointer {
 
   /**
    * Returns the point at a position: on an object if the pointer snaps to one, otherwise on the construction
-   * plane. With Shift, the point stays on an axis through the last one, unless it snaps to a certain point of an
-   * object. Returns null until the model is loaded, because its unit and its origin aren't known before.
+   * plane. With Shift, the point stays on an axis through the last one, unless it snaps to a point such as an end or
+   * a midpoint. Returns null until the model is loaded, because its unit and its origin aren't known before.
    */
   #pointAt(
     { view, x, y }: Place,
@@ -146,7 +146,7 @@ export class ViewPointer {
     const { runner } = this.#state;
     const snap = this.editor.snaps.find(view, x, y, drawn, this.#state);
     if (runner.base && runner.axis) {
-      // The pointer shows a height: that of a certain point of an object, or else its own.
+      // The pointer sets a height: that of an end or another snap point, or else its own.
       const base = rhinoToViewer(frame, runner.base);
       const axis = rhinoDirToViewer(runner.axis);
       const isAtPoint = snap !== null && snap.kind !== 'near';

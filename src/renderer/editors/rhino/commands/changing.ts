@@ -81,7 +81,7 @@ export const copyObjects = changing('copy', async (ids, ask, { edit, undoEdit })
   }
 });
 
-/** Asks for a number, which the user can type or show with two points. `measure` compares their positions. */
+/** Asks for a number, which the user can type or show with two points. `measure` computes it from these points. */
 async function askOrMeasure(
   ask: RhinoQuestions,
   prompt: string,
