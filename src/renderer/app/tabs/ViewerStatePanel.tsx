@@ -1,6 +1,8 @@
+import { RetryButton } from '../../kit/controls/RetryButton';
 import { Spinner } from '../../kit/loading/Spinner';
 import { ErrorState } from '../../kit/loading/states';
 import { OpenInAppButton } from '../files/OpenInAppButton';
+import { EditorTabsStore } from './EditorTabsStore';
 import { isHttpUrl } from './tabKinds';
 import { useViewerContext } from './viewer';
 
@@ -19,9 +21,13 @@ export function ViewerStatePanel({ loading, error, message, hint, src }: ViewerS
   const source = useViewerContext()?.src;
   const shown = src ?? source;
   if (error) {
-    return (
-      <ErrorState title={error} action={shown && !isHttpUrl(shown) && <OpenInAppButton src={shown} />} />
+    const action = shown && !isHttpUrl(shown) && (
+      <div className="flex gap-2">
+        <OpenInAppButton src={shown} />
+        <RetryButton onRetry={() => EditorTabsStore.getState().bump(shown)} />
+      </div>
     );
+    return <ErrorState title={error} action={action} />;
   }
   if (!loading) return null;
   return (

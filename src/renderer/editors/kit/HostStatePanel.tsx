@@ -1,9 +1,8 @@
-import { RotateCcw } from 'lucide-react';
 import type { PrepareResult } from '../../../shared/records/models';
 import { OpenInAppButton } from '../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
-import { GlassButton } from '../../kit/controls/GlassButton';
+import { RetryButton } from '../../kit/controls/RetryButton';
 import { ErrorState } from '../../kit/loading/states';
 import { PrepareBlockedPanel } from '../../models/viewer/PrepareBlockedPanel';
 
@@ -25,11 +24,6 @@ export interface HostStatePanelProps {
 /** Shown instead of a document while it is being loaded, or if loading failed. */
 export function HostStatePanel(props: HostStatePanelProps) {
   const { src, app, phase, message, hint, prepared, error, isRestartable = false, onRetry } = props;
-  const retry = (title?: string) => (
-    <GlassButton size="xs" title={title} onClick={onRetry}>
-      <RotateCcw aria-hidden="true" /> Retry
-    </GlassButton>
-  );
   switch (phase) {
     case 'loading':
       return (
@@ -37,7 +31,9 @@ export function HostStatePanel(props: HostStatePanelProps) {
           <div>
             <ViewerStatePanel loading message={message} {...(hint && { hint })} />
           </div>
-          {isRestartable && retry('Give up the current attempt and start again')}
+          {isRestartable && (
+            <RetryButton title="Give up the current attempt and start again" onRetry={onRetry} />
+          )}
         </div>
       );
     case 'blocked':
@@ -49,7 +45,7 @@ export function HostStatePanel(props: HostStatePanelProps) {
           action={
             <div className="flex gap-2">
               {!isHttpUrl(src) && <OpenInAppButton src={src} app={app} />}
-              {retry()}
+              <RetryButton onRetry={onRetry} />
             </div>
           }
         />

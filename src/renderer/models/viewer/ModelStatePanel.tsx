@@ -1,4 +1,4 @@
-import { Box, FolderOpen, RotateCcw } from 'lucide-react';
+import { Box, FolderOpen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { PrepareProgress, PrepareResult } from '../../../shared/records/models';
 import { OpenInAppButton, toOpenApp } from '../../app/files/OpenInAppButton';
@@ -6,6 +6,7 @@ import { showInFolder } from '../../app/files/showInFolder';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import { GlassButton } from '../../kit/controls/GlassButton';
+import { RetryButton } from '../../kit/controls/RetryButton';
 import { BusyRing } from '../../kit/loading/BusyRing';
 import { EmptyState, ErrorState } from '../../kit/loading/states';
 import { formatBytes } from '../../kit/text/text';
@@ -107,12 +108,6 @@ export function ModelStatePanel(props: ModelStatePanelProps) {
     }
   }
 }
-
-const RetryButton = ({ onRetry }: Pick<ModelStatePanelProps, 'onRetry'>) => (
-  <GlassButton size="xs" onClick={onRetry}>
-    <RotateCcw aria-hidden="true" /> Retry
-  </GlassButton>
-);
 
 interface ProgressProps {
   readonly message: string;
