@@ -1,6 +1,7 @@
 #!/bin/sh
 # Stands in for `mv` and `cp`: runs the system's program of the same name, but first copies the files that the
 # program is about to replace to the folder DOLVA_REPLACED. Paths may contain any character, also line breaks.
+# Files that `cp -r` replaces inside an existing folder aren't kept, because comparing two large folders takes too long.
 
 program=${0##*/}
 own=${0%/*}
@@ -129,7 +130,9 @@ keep() {
   fi
   # Other programs would take such a path for an option.
   case $to in -*) to=./$to ;; esac
-  [ -f "$to" ] && [ -s "$to" ] && [ -e "$1" ] || return
+  [ -f "$to" ] && [ -s "$to" ] || return
+  # A link may exist although its target doesn't.
+  [ -e "$1" ] || [ -h "$1" ] || return
   [ "$1" -ef "$to" ] && return
   # `mv` only replaces the link itself.
   [ "$program" = mv ] && [ -h "$to" ] && return

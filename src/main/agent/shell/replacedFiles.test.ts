@@ -56,6 +56,7 @@ posixTest.each<readonly [string, Readonly<Record<string, string>>, string, reado
     /^mv did nothing.*same name:\n {2}plan\.pdf\n$/,
   ],
   ['a copy', { a: '1', b: '2' }, 'cp a b', ['2'], /^cp replaced b\./],
+  ['a link without a target', { b: '2' }, 'ln -s missing a; mv a b', ['2'], /^mv replaced b\./],
   ['options', { a: '1', 'x/a': '2' }, 'mv -ft x a', ['2'], /^mv replaced x\/a\./],
   ['names like options', { '-n': '1', '-x/-n': '2' }, 'mv -- -n -x', ['2'], /^mv replaced \.\/-x\/-n\./],
   [
