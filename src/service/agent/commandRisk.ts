@@ -24,7 +24,7 @@ const SENDERS = [
   'start-bitstransfer|git\\s+(?:-c\\s+\\S+\\s+|-(?!c\\s)\\S+\\s+)*(?:push|send-email)',
   '(?:xdg-open|open|start|start-process|explorer)(?=\\s[^\\n;&|]*\\b(?!file:)[a-z]{3,}:)',
 ].join('|');
-/** What may stand before the name of a program: the end of the last command, and programs that run others. */
+/** Matches what may precede the name of a program: the end of another command, and programs that run others. */
 const BEFORE =
   '(?:^|[\\n;&|({`"\']|\\b(?:sudo|env|exec|time|nohup|command|xargs|then|do|else)\\s|-exec\\s)[^\\S\\n]*(?:-u\\s+\\S+\\s+|-(?!u\\s)\\S+\\s+|\\w+=\\S*\\s+)*';
 const SENDING = new RegExp(`${BEFORE}(?:[^\\s;&|(){}"'\`]*[\\\\/])?(?:${SENDERS})(?:\\.exe)?(?=\\s|$)`, 'im');
@@ -42,7 +42,7 @@ const SENDING_CALLS: readonly RegExp[] = [
 ];
 
 const REDIRECTION = /(?<![02-9=-])>(?!&|\s*(?:\/dev\/null|\$null))/i;
-/** Text in quotes, and what may contain a quote that begins no such text: escaped characters and comments. */
+/** Text in quotes. Also matches escaped characters and comments, because a quote in them doesn't begin a text. */
 const QUOTED = /\\[\s\S]|(?<!\S)#.*|"(?:[^"\\]|\\[\s\S])*"|'[^']*'/g;
 /** A shell that gets its commands as an argument, which is usually in quotes. */
 const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\.exe)?\s.*\/[ck]\b|\beval\b/i;
@@ -67,8 +67,8 @@ export function riskOf(command: string, script = ''): string {
 }
 
 /**
- * Removes the signs from quoted text that would separate commands or write to a file outside of it. In quotes,
- * they usually belong to a pattern or to a comparison in a script.
+ * Removes operators such as ";" and ">" from quoted text. There, they usually belong to a pattern or to a script,
+ * and neither separate commands nor write to a file.
  */
 function withoutQuotedOperators(command: string): string {
   if (NESTED_SHELL.test(command)) return command;

@@ -183,7 +183,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       return;
     }
     changeFolder({ status: 'ready', projectId, lostProjectId });
-    // The latest notice is in front of the others, and only the second one asks for an answer.
+    // The question about another project comes last, so that its notice is in front of the others.
     rememberService(folder.key, found.lostProjectId !== undefined)
       .catch(reportUnsaved)
       .then(() =>
