@@ -66,8 +66,7 @@ function Gate({ step, ctx: { chatId, runId }, ended }: GateCardProps & { readonl
           }
           onHold={() => chats.holdQuestion(chatId, runId, step.id)}
           onUnsent={(text) => {
-            const draft = ChatSessionStore.getState().sessions[chatId]?.draft ?? '';
-            chats.setDraft(chatId, draft.trim() === '' ? text : `${draft}\n\n${text}`);
+            chats.appendToComposer(chatId, { text, attachments: [] });
             toast.message('The question is closed. Your answer is in the message field.');
           }}
         />
