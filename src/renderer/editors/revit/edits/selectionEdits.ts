@@ -156,7 +156,9 @@ export function createSelectionEdits(
     again: () => void,
   ): Promise<RevitOutcome> {
     if (isMove(edit) && chosen.some((id) => lacksOthersChange(state(), id))) {
-      return drop(edit, chosen, 'The model changed in Revit; try again', again);
+      const reason =
+        'others changed this in Revit, and the plan does not show it yet. Try again in a moment.';
+      return drop(edit, chosen, reason, again);
     }
     const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
     const ids = without(chosen, pinned);
