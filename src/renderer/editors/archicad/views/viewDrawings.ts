@@ -43,22 +43,23 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
       running.set(databaseId, true);
       return;
     }
-    try {
-      do {
-        running.set(databaseId, false);
-        const drawing = drawingOf(databaseId);
-        const status = drawing.view ? 'ready' : 'loading';
-        state().setDatabase(databaseId, { ...drawing, status, isReading: true });
-        const next = await readOnce(databaseId, rebuild);
-        if (owner.ended) return;
-        // The drawing may lack changes that were made while it was read.
-        const { stale = false } = state().databases.get(databaseId) ?? {};
-        if (stale) running.set(databaseId, true);
-        state().setDatabase(databaseId, stale ? { ...next, stale } : next);
-      } while (running.get(databaseId));
-    } finally {
-      running.delete(databaseId);
-    }
+    running.set(databaseId, false);
+    const drawing = drawingOf(databaseId);
+    const status = drawing.view ? 'ready' : 'loading';
+    state().setDatabase(databaseId, { ...drawing, status, isReading: true });
+    const next = await readOnce(databaseId, rebuild);
+    const isRequested = running.get(databaseId) === true;
+    running.delete(databaseId);
+    if (owner.ended) return;
+    // The drawing may lack changes that were made while it was read. `current` then reads it again, with pauses in
+    // between, because reading keeps Archicad busy.
+    const { stale = false } = state().databases.get(databaseId) ?? {};
+    state().setDatabase(databaseId, {
+      ...next,
+      isReading: isRequested,
+      stale: stale && !isRequested,
+    });
+    if (isRequested) await read(databaseId, rebuild);
   }
 
   const shownDatabase = (): string | null => {
@@ -70,6 +71,7 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
       const databaseId = shownDatabase();
       if (databaseId === null) return false;
       const known = state().databases.get(databaseId);
+      if (known?.isReading) return false;
       // A message means that the last attempt returned no new drawing.
       return !known || known.stale === true || known.message !== undefined;
     },
