@@ -166,7 +166,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   rhino.act('delay', { command: 'closest', ms: 4000, times: 1 });
   await page.keyboard.type('line\n');
   await page.mouse.click(middle + 60, across);
-  await person.sees('Rhino did not respond in time');
+  await person.sees('Rhino did not return the exact point');
   await page.keyboard.type('0,-20000\n');
   expect(boundsOf(await drawn())).toEqual([
     [0, -30_000, 0],
