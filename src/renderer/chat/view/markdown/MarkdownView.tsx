@@ -11,6 +11,7 @@ import { markdownElements, safeAddress } from './elements';
 import { escapeProse } from './escapeProse';
 import { followLinkWithin } from './followLinkWithin';
 import { keepLines } from './keepLines';
+import { markDirection } from './markDirection';
 import { readTags } from './readTags';
 import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
@@ -20,7 +21,7 @@ import './markdown.css';
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 /** A single tilde doesn't strike text out, because it is common in ranges such as "2~3 m". */
-const PLUGINS: Plugins = [[remarkGfm, { singleTilde: false }], boundNesting, readTags];
+const PLUGINS: Plugins = [[remarkGfm, { singleTilde: false }], boundNesting, markDirection, readTags];
 const LINE_PLUGINS: Plugins = [...PLUGINS, keepLines];
 const PLAIN_ELEMENTS = markdownElements();
 /**

@@ -38,6 +38,7 @@ export function boundNesting() {
   };
 }
 
-function sourceOf({ position }: Nodes, source: string): string {
+/** Returns an element as it was written. */
+export function sourceOf({ position }: Nodes, source: string): string {
   return source.slice(position?.start.offset, position?.end.offset);
 }
