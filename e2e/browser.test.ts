@@ -74,6 +74,11 @@ beforeEach(async () => {
     } else if (pathname === '/starter') {
       const frame = `<iframe src="${searchParams.get('frame') ?? 'ms-word:ofe'}" hidden></iframe>`;
       response.end(`${frame}<a href="/new" ${FILLING}>New page</a>`);
+    } else if (pathname === '/asks') {
+      const open = "this.onclick = () => location.assign('/new')";
+      response.end(
+        `<button onclick="${searchParams.get('for')}.catch(() => {}); ${open}" ${FILLING}>Ask</button>`,
+      );
     } else if (pathname === '/program') {
       response.writeHead(302, { location: 'ms-word:ofe' }).end();
     } else if (name === '') {
@@ -418,6 +423,19 @@ test.each([
   await new Promise((wait) => setTimeout(wait, 3000));
   await clickWebPage(shown.person);
   await shown.person.sees('Opened apart');
+});
+
+test.each([
+  ['use passkeys', 'navigator.credentials.get({ publicKey: { challenge: new Uint8Array(16) } })'],
+  ['share your screen', 'navigator.mediaDevices.getDisplayMedia()'],
+])('a web page that wants to %s still takes clicks', async (wish, call) => {
+  const { person } = await openSite(`asks?for=${encodeURIComponent(call)}`);
+  const colour = async () => (await webPicture(person)).colour;
+  await expect.poll(colour, { timeout: 10_000 }).toBe('0,128,0,255');
+  await clickWebPage(person);
+  await person.sees(`This page can’t ${wish} here.`);
+  await clickWebPage(person);
+  await person.sees('Opened apart');
 });
 
 test('a web page can’t start another program while its tab opens', async () => {

@@ -12,6 +12,8 @@ export function followStates(): void {
   );
 
   addEventListener('dolva-print', () => sendToHost('print'));
+  addEventListener('dolva-passkey-refused', () => sendToHost('passkey-refused'));
+  addEventListener('dolva-screen-refused', () => sendToHost('screen-refused'));
   if (location.protocol === 'chrome-extension:') addEventListener('click', replacePrintButton, true);
   if (self === top) {
     if (document.readyState === 'loading') addEventListener('DOMContentLoaded', followTitle);

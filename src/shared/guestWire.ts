@@ -20,6 +20,10 @@ export type GuestMessage =
   | readonly ['drop-refused']
   /** The page tried to start another program. */
   | readonly ['program-blocked']
+  /** The page wanted to sign the user in with a passkey. */
+  | readonly ['passkey-refused']
+  /** The page wanted to share the user's screen. */
+  | readonly ['screen-refused']
   /** The browser refuses to send a form because of this field. */
   | readonly ['invalid', field: string, reason: string]
   /** The title of the page has changed. */

@@ -5,6 +5,7 @@ import type { Command, Params, ProtocolEvent, Result } from '../chromium/protoco
 import { ignored } from './ignored';
 import { PICKER_SCRIPT } from './pickerScript';
 import { PRINT_SCRIPT } from './printScript';
+import { REFUSAL_SCRIPT } from './refusalScript';
 import { STOPPED_EVENTS_SCRIPT } from './stoppedEventsScript';
 
 /** Isolated JavaScript context of a guest script. Each frame of the web page has one. */
@@ -128,7 +129,7 @@ export class PageSessions {
       worldName: GUEST_WORLD,
       runImmediately,
     });
-    for (const source of [PRINT_SCRIPT, PICKER_SCRIPT, STOPPED_EVENTS_SCRIPT]) {
+    for (const source of [PRINT_SCRIPT, PICKER_SCRIPT, REFUSAL_SCRIPT, STOPPED_EVENTS_SCRIPT]) {
       tell('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately });
     }
     tell('Page.setInterceptFileChooserDialog', { enabled: true });

@@ -22,6 +22,16 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
     print: () => view.print(world),
     'drop-refused': () => view.post('notice', 'Nothing here accepts files.'),
     'program-blocked': () => view.tellBlockedProgram(),
+    'passkey-refused': () =>
+      view.post(
+        'notice',
+        'This page can’t use passkeys here. Sign in another way, or choose “Open in system browser”.',
+      ),
+    'screen-refused': () =>
+      view.post(
+        'notice',
+        'This page can’t share your screen here. Choose “Open in system browser” and try it there.',
+      ),
     invalid: (field, reason) => {
       const text = field === '' ? reason : `${field}: ${reason}`;
       view.post('notice', text.length > NOTICE_LENGTH ? `${text.slice(0, NOTICE_LENGTH)}…` : text);
