@@ -312,7 +312,13 @@ async function openCopiedFolder(own: object, members: readonly object[] = []) {
   await vi.waitFor(() =>
     expect(question).toHaveBeenCalledWith(expect.stringContaining('“house”'), expect.anything()),
   );
-  return { service, question };
+  const openOther = async () => {
+    const action = question.mock.lastCall?.[1]?.action as unknown as { onClick(): void };
+    action.onClick();
+    await vi.waitFor(() => expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' }));
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  };
+  return { service, openOther };
 }
 
 test('the question whether a folder belongs to another project closes when the user writes in its own one', async () => {
@@ -331,16 +337,25 @@ test.each([
   async (_, since, roles, deletions) => {
     const own = { ...projectOf('new', '/ben/shed'), name: 'shed' };
     const members = [{ role: 'owner' }];
-    const { service, question } = await openCopiedFolder(own, members);
+    const { service, openOther } = await openCopiedFolder(own, members);
     Object.assign(own, since);
     members.splice(0, 1, ...roles);
-    const action = question.mock.lastCall?.[1]?.action as unknown as { onClick(): void };
-    action.onClick();
-    await vi.waitFor(() => expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' }));
-    await new Promise((resolve) => setTimeout(resolve));
+    await openOther();
     expect(service.count('DELETE /projects/new')).toBe(deletions);
   },
 );
+
+test('the own project of a copied folder is kept if it gets instructions while the other one opens', async () => {
+  const own = { ...projectOf('new', '/ben/shed'), name: 'shed' };
+  const { service, openOther } = await openCopiedFolder(own, [{ role: 'owner' }]);
+  const readOther = service.answers['GET /projects/house'];
+  service.answers['GET /projects/house'] = (...request) => {
+    Object.assign(own, { instructions: 'Use feet.' });
+    return readOther?.(...request);
+  };
+  await openOther();
+  expect(service.count('DELETE /projects/new')).toBe(0);
+});
 
 test('a source that nobody has opened here is ignored, and stays at the service', async () => {
   const members = [{ role: 'owner' }, { role: 'member' }].map((role) => ({

@@ -215,7 +215,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       ...(isEmpty && { emptyProjectId: ownProjectId }),
     });
     const { folder: opened } = get();
-    if (isEmpty && opened?.status === 'ready' && opened.projectId === other.id) {
+    if (!isEmpty || opened?.status !== 'ready' || opened.projectId !== other.id) return;
+    // Another window may have written there in the meantime.
+    if (await isEmptyProject(ownProjectId, folder)) {
       await ProjectsStore.getState().deleteProject(ownProjectId);
     }
   }
