@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { storiesIn } from '../../../shared/cad/archicad/answers/stories';
 import type {
   ArchicadOp,
   ArchicadOpsOutcome,
@@ -109,7 +110,7 @@ export async function applyOpsStep(
     // A redo must not make the changes that the edit has held back. Redos keep all operations, so that their
     // new elements can be matched with those of the edit.
     const done = mode === 'edit' ? ran.filter(tookEffect).map(repeatable) : ran;
-    const step = hasStep ? stepOf(request, done, cleanup, left, counter ?? 0) : null;
+    const step = hasStep ? stepOf(request, run, done, counter ?? 0) : null;
     // The data stored for undoing isn't needed if the step can't be undone.
     if (!step?.inverse) history.addCleanup(cleanup);
     const outcome = { status: 'ok', result: resultOf(ran, missing, revision) } as const;
@@ -323,9 +324,8 @@ function resultOf(
 
 function stepOf(
   { key, label, databaseId }: StepRequest,
+  { cleanup, left, stories }: RunUnderLock,
   ran: readonly RanOperation[],
-  cleanup: readonly ArchicadOp[],
-  left: ElementsAsLeft,
   counterAfter: number,
 ): UndoStep {
   const inverse = inverseOf(ran);
@@ -334,6 +334,7 @@ function stepOf(
     key,
     label,
     databaseId,
+    stories,
     forward: ran.map(({ op }) => op),
     inverse,
     cleanup: inverse ? cleanup : [],
@@ -363,6 +364,7 @@ function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
 }
 
 interface RunUnderLock extends SequenceResult {
+  readonly stories: UndoStep['stories'];
   readonly openings: WallOpenings;
   readonly left: ElementsAsLeft;
   readonly hasWritten: boolean;
@@ -401,13 +403,14 @@ async function runUnderLock(
     const isFollowed = mode === 'undo' && history.nextRedo !== null;
     const deleted = isFollowed ? operations.flatMap((op) => (op.op === 'ac.delete' ? op.ids : [])) : [];
     const before = await readOpeningsByPosition(archicad, deleted);
+    const stories = isWorksheet ? [] : storiesIn(await archicad.tapir('GetStories'));
     const sequence = await runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
     const isNeeded = mode === 'redo' && history.nextRedo?.openings?.size;
     const openings = isNeeded ? await readOpeningsByPosition(archicad, createdBy(sequence.ran)) : before;
     const touched = uniqueIds([...operations.flatMap(archicadOpTouchedIds), ...createdBy(sequence.ran)]);
     // An Archicad that has just failed may keep the user waiting again.
     const left = await readElementsAsLeft(archicad, sequence.failure ? [] : touched);
-    return { ...sequence, openings, left };
+    return { ...sequence, stories, openings, left };
   };
   const task = async (holder: ArchicadHolder) => {
     // The project is now open in another Archicad, and its journal has to follow it there first.
@@ -419,6 +422,7 @@ async function runUnderLock(
       ran: [],
       cleanup: [],
       failure: { error, undoing: null },
+      stories: [],
       openings: new Map(),
       left: new Map(),
     }),

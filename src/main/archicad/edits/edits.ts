@@ -1,4 +1,7 @@
+import { storiesIn } from '../../../shared/cad/archicad/answers/stories';
+import { followStories } from '../../../shared/cad/archicad/followStories';
 import {
+  type ArchicadOp,
   type ArchicadOpsOutcome,
   type ArchicadOpsRequest,
   type ArchicadStepOptions,
@@ -23,6 +26,8 @@ import { readUndoLosses } from './undo/undoLosses';
 import type { UndoStep } from './undo/undoSteps';
 
 const LEFT_MS = 5000;
+
+const STORY_LOST = 'its story is no longer in the project';
 
 interface EditedProject {
   readonly history: UndoHistory;
@@ -82,6 +87,12 @@ export function createArchicadEditing(
     return inOpenProject(parts.instances.projects, file, task, 'high', 'undoing a step');
   };
 
+  /** Returns operations of a step with the current numbers of their stories, or null if one was deleted. */
+  const onCurrentStories = (ctx: EditContext, step: UndoStep, operations: readonly ArchicadOp[]) =>
+    beforeStep(ctx, step, async (archicad) =>
+      followStories(operations, step.stories, storiesIn(await archicad.tapir('GetStories'))),
+    );
+
   /**
    * Deletes the data that undo has stored in the project. This happens after the last tab was closed, or at
    * the next start if that was missed.
@@ -136,17 +147,16 @@ export function createArchicadEditing(
           return unable('not_undoable', message, history);
         }
         await ctx.journal.recordReported();
-        const { label, databaseId, inverse } = step;
+        const { label, databaseId } = step;
+        const inverse = await onCurrentStories(ctx, step, step.inverse);
+        if (!inverse) return dropped(step, 'undo', STORY_LOST, history);
         const { losses, isChanged } = await beforeStep(ctx, step, async (archicad) => ({
           losses: await readUndoLosses(archicad, inverse),
           isChanged: await isChangedSinceLeft(archicad, step, inverse),
         }));
         // The history only knows who has added these elements once the journal has recorded them.
         if (losses.hosted.length > 0) await ctx.journal.check('read');
-        if (losses.filled !== null) {
-          history.drop(step);
-          return unable('not_undoable', `Dolva cannot undo “${label}”: ${losses.filled}.`, history);
-        }
+        if (losses.filled !== null) return dropped(step, 'undo', losses.filled, history);
         const questions = [
           ...((isChanged ?? history.state.undoChanged) ? [changedText(label, 'Undoing')] : []),
           ...hostedText(label, history.changedSince(step, losses.hosted).length),
@@ -158,15 +168,13 @@ export function createArchicadEditing(
         const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations: inverse };
         const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
         const { outcome, replaced, lapsed, rest } = applied;
-        if (lapsed !== null) {
-          history.drop(step);
-          return unable('not_undoable', `Dolva cannot undo “${label}”: ${lapsed}.`, history);
-        }
+        if (lapsed !== null) return dropped(step, 'undo', lapsed, history);
         if (outcome.status === 'ok') {
           history.undone(step, applied.openings, applied.left);
           history.forgetLeft(outcome.result.failed.map(({ id }) => id));
         }
-        if (rest) history.leaveToUndo(step, rest);
+        // The rest has the current story numbers, but the step keeps those of its own stories.
+        if (rest) history.leaveToUndo(step, step.inverse.slice(-rest.length));
         history.rename(replaced);
         return withUndoState(outcome, history);
       }),
@@ -177,23 +185,19 @@ export function createArchicadEditing(
         if (!step) return unable('not_undoable', 'Nothing to redo.', history);
         if (isOther(step, options)) return unable('changed', otherText(step.label, 'redo'), history);
         const { label, databaseId, broken } = step;
-        if (broken !== undefined) {
-          history.drop(step);
-          return unable('not_undoable', `Dolva cannot redo “${label}”: ${broken}.`, history);
-        }
+        if (broken !== undefined) return dropped(step, 'redo', broken, history);
         await ctx.journal.recordReported();
+        const operations = await onCurrentStories(ctx, step, step.forward);
+        if (!operations) return dropped(step, 'redo', STORY_LOST, history);
         const isChanged = await beforeStep(ctx, step, (archicad) =>
-          isChangedSinceLeft(archicad, step, step.forward),
+          isChangedSinceLeft(archicad, step, operations),
         );
         if ((isChanged ?? history.hasRedoChanged) && options.force !== true) {
           return unable('changed', changedText(label, 'Redoing'), history);
         }
-        const request = { key: `redo-${step.key}`, label, databaseId, operations: step.forward };
+        const request = { key: `redo-${step.key}`, label, databaseId, operations };
         const applied = await applyOpsStep(ctx, request, 'redo', history, parts);
-        if (applied.lapsed !== null) {
-          history.drop(step);
-          return unable('not_undoable', `Dolva cannot redo “${label}”: ${applied.lapsed}.`, history);
-        }
+        if (applied.lapsed !== null) return dropped(step, 'redo', applied.lapsed, history);
         if (applied.outcome.status === 'ok') history.redone(step, applied.step, applied.openings);
         history.rename(applied.replaced);
         return withUndoState(applied.outcome, history);
@@ -239,6 +243,17 @@ function unable(
   { state }: UndoHistory,
 ): ArchicadOpsOutcome {
   return { status, message, undo: state };
+}
+
+/** Discards a step that can never run, so that the next one can. */
+function dropped(
+  step: UndoStep,
+  verb: 'undo' | 'redo',
+  reason: string,
+  history: UndoHistory,
+): ArchicadOpsOutcome {
+  history.drop(step);
+  return unable('not_undoable', `Dolva cannot ${verb} “${step.label}”: ${reason}.`, history);
 }
 
 const withUndoState = (outcome: AppliedOutcome, { state }: UndoHistory): ArchicadOpsOutcome =>

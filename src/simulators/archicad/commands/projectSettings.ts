@@ -60,7 +60,8 @@ export function setStories(project: Project, list: unknown): void {
     const height = above ? numberOf(above.level) - level : numberOf(story.height, old?.height ?? 3);
     const name = textOf(story.name);
     const dispOnSections = (story.dispOnSections ?? old?.dispOnSections) !== false;
-    return { ...(old ?? storyOf({ index, name, level, height })), name, level, height, dispOnSections };
+    const added = { ...storyOf({ index, name, level, height }), ifcId: newGuid() };
+    return { ...(old ?? added), name, level, height, dispOnSections };
   });
   const kept = new Set(stories.map(({ index }) => index));
   for (const { guid, floorIndex } of project.elementsIn(FLOOR_PLAN.guid)) {

@@ -1,3 +1,4 @@
+import type { ArchicadStory } from '../../../../shared/cad/archicad/answers/stories';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../../shared/isRecord';
 import type { WallOpenings } from '../kinds/wallOpenings';
@@ -10,6 +11,8 @@ export interface UndoStep {
   readonly label: string;
   /** Id of the worksheet in which the edit was made. */
   readonly databaseId?: string;
+  /** Stories before the edit, to which the story numbers of its operations refer. Empty for worksheets. */
+  readonly stories: readonly ArchicadStory[];
   readonly forward: readonly ArchicadOp[];
   /** Operations that undo the edit, in the order in which they run. Null if the edit can't be undone. */
   readonly inverse: readonly ArchicadOp[] | null;
