@@ -3,7 +3,7 @@ import { upperGuids } from '../../../shared/cad/archicad/guids';
 import type { ArchicadPlanPatch, ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import { findStory, withStories } from '../../../shared/cad/archicad/storyNumbers';
 import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
-import { covers, type PatchReach, patchedRevision } from '../../../shared/cad/revision';
+import { lacksChanges, type PatchReach, patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
 import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
 import { PlanFiles } from '../../cad/files/PlanFiles';
@@ -142,8 +142,7 @@ export function createArchicadPlans(
           createdAt: new Date().toISOString(),
         });
         for (const guid of changed) made?.delete(guid);
-        const isFromNewerPlan = covers(plan.revision, reach.from) && !covers(reach.from, plan.revision);
-        return { ...patch, isKept, isFromNewerPlan };
+        return { ...patch, isKept, isFromNewerPlan: lacksChanges(reach.from, plan.revision) };
       });
     },
     refreshPlanStories(path, before) {

@@ -2,7 +2,7 @@ import { VIEW_DATABASE_TYPES } from '../../../../shared/cad/archicad/answers/vie
 import type { ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
 import { renumberStories, withStories } from '../../../../shared/cad/archicad/storyNumbers';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import { covers, isNewerRevision, patchedRevision } from '../../../../shared/cad/revision';
+import { isNewerRevision, lacksChanges, patchedRevision } from '../../../../shared/cad/revision';
 import { mergePlanPatch } from '../../../plans/mergePlanPatch';
 import { without } from '../../kit/ids';
 import type {
@@ -198,7 +198,7 @@ function movementsMissingIn(
     const isFirst = !ids.some((id) => moved.has(id));
     for (const id of ids) moved.add(id);
     // Revisions of different sessions can't be compared. The data is then assumed to be current.
-    const isOlder = needed === null ? !isFirst : covers(needed, revision) && !covers(revision, needed);
+    const isOlder = needed === null ? !isFirst : lacksChanges(revision, needed);
     return isOlder || !ids.some((id) => read.has(id));
   });
   return missing.length === sent.length ? sent : missing;
