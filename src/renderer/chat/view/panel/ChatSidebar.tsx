@@ -5,6 +5,7 @@ import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
 import { GlassButton } from '../../../kit/controls/GlassButton';
 import { Spinner } from '../../../kit/loading/Spinner';
+import { useHasLasted } from '../../../kit/useHasLasted';
 import { lostNoticeId } from '../../client/session/lostProject';
 import { ProjectIndexPanel, useProjectIndex } from '../indexing/ProjectIndexPanel';
 import { PieceBoundary } from '../PieceBoundary';
@@ -91,11 +92,7 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
 const LONG_LINKING_MS = 3000;
 
 function Linking({ onRetry }: { readonly onRetry: () => void }) {
-  const [isLong, setLong] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLong(true), LONG_LINKING_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  const isLong = useHasLasted(true, LONG_LINKING_MS);
   return (
     // Appears after a delay, because most folders are linked faster than this can be read.
     <div className="flex h-full animate-fade-in flex-col items-center justify-center gap-3 text-ink-2 [animation-delay:300ms] [animation-fill-mode:backwards]">

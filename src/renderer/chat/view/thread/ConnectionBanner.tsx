@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import { GlassButton } from '../../../kit/controls/GlassButton';
+import { useHasLasted } from '../../../kit/useHasLasted';
 import type { ChatSocketStatus } from '../../client/sessionTypes';
 
 /**
@@ -30,15 +30,7 @@ export interface ConnectionBannerProps {
 
 export function ConnectionBanner({ status, reason, resumeError, onReconnect }: ConnectionBannerProps) {
   const isReconnecting = status === 'reconnecting';
-  const [isLong, setLong] = useState(false);
-  useEffect(() => {
-    if (!isReconnecting) return;
-    const timer = setTimeout(() => setLong(true), BRIEF_MS);
-    return () => {
-      clearTimeout(timer);
-      setLong(false);
-    };
-  }, [isReconnecting]);
+  const isLong = useHasLasted(isReconnecting, BRIEF_MS);
   const text = bannerText(isReconnecting && !isLong ? 'open' : status, reason, resumeError);
   if (!text) return null;
   return (

@@ -1,10 +1,11 @@
 import { History, Layers, MousePointer2 } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { lacksChanges } from '../../../../shared/cad/revision';
 import { cn } from '../../../kit/cn';
 import { BusyRing } from '../../../kit/loading/BusyRing';
 import { Popover, PopoverAnchor } from '../../../kit/menus/Popover';
 import { countLabel } from '../../../kit/text/text';
+import { useHasLasted } from '../../../kit/useHasLasted';
 import { useNow } from '../../../kit/useNow';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { isPlanStale } from '../../kit/followPlan';
@@ -71,16 +72,7 @@ function useIsUpdating(): boolean {
   const isBehind = useRevit(
     (state) => isPlanStale(state) || lacksChanges(state.live?.patchedTo, state.live?.revision),
   );
-  const [isNoticed, setNoticed] = useState(false);
-  useEffect(() => {
-    if (!isBehind) return;
-    const timer = setTimeout(() => setNoticed(true), UNNOTICED_MS);
-    return () => {
-      clearTimeout(timer);
-      setNoticed(false);
-    };
-  }, [isBehind]);
-  return isNoticed;
+  return useHasLasted(isBehind, UNNOTICED_MS);
 }
 
 interface NoteProps {

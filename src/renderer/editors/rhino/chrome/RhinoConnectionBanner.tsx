@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { RhinoOpenAnswer } from '../../../../shared/cad/rhino/link';
+import { useHasLasted } from '../../../kit/useHasLasted';
 import { AwayNote } from '../../kit/AwayNote';
 import { useRhinoState } from '../editorContext';
 import type { RhinoTabEditor } from '../root/editors';
@@ -13,16 +13,7 @@ export function RhinoConnectionBanner({ opened }: Pick<RhinoTabEditor, 'opened'>
   const isShown = useRhinoState(({ tier }) => tier === 'file');
   const fallback = useRhinoState(({ live }) => live?.message || 'Showing the saved file.');
   const isOutdated = useRhinoState(({ live }) => live?.outdated === true);
-  const isOpening = isShown && answer?.status === 'opening';
-  const [isSlow, setSlow] = useState(false);
-  useEffect(() => {
-    if (!isOpening) return;
-    const timer = setTimeout(() => setSlow(true), SLOW_START_MS);
-    return () => {
-      clearTimeout(timer);
-      setSlow(false);
-    };
-  }, [isOpening]);
+  const isSlow = useHasLasted(isShown && answer?.status === 'opening', SLOW_START_MS);
 
   if (!isShown) return null;
   return <AwayNote text={textOf(answer, isSlow, fallback)} mend={actionFor()} />;
