@@ -74,9 +74,7 @@ test('a wall can be dragged and restored while others move it in Archicad', asyn
   expect(sent()).toBe(1);
 
   await person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
-  await person.page.keyboard.down('Control');
-  await person.key('KeyZ');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', 'KeyZ');
   await person.sees('Drag / Ground Floor - Undo has been Done');
   expect(wallX()).toBeCloseTo(WALL.x, 6);
 
@@ -131,9 +129,7 @@ test('menus, keys and the toolbar send commands and window settings to Archicad'
   await person.click('What are we building');
   await person.key('Delete');
   await plan.click(WALL);
-  await person.page.keyboard.down('Control');
-  await person.key('KeyR');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', 'KeyR');
   await arrives('RotateElements');
   expect(wall()).toBeDefined();
   await person.page.waitForSelector('::-p-aria([name="Undo Quick Rotate Counter-Clockwise"])');
@@ -258,11 +254,6 @@ test('renaming a surface and adding a classification can be undone', async () =>
 test('walls without a fire rating are found and get one, elements move into a new design option, and everything can be undone', async () => {
   const { app, person, plan, archicad: program } = await openHouse();
   const { page } = person;
-  const chord = async (key: 'KeyF' | 'KeyT' | 'KeyZ') => {
-    await page.keyboard.down('Control');
-    await person.key(key);
-    await page.keyboard.up('Control');
-  };
   const choose = async (name: string, text: string) => {
     await vi.waitFor(async () => {
       const field = (await page.$$(`::-p-aria([name="${name}"][role="combobox"])`)).at(-1);
@@ -284,7 +275,7 @@ test('walls without a fire rating are found and get one, elements move into a ne
   const before = rated().length;
 
   await plan.click(WALL);
-  await chord('KeyF');
+  await person.shortcut('Control', 'KeyF');
   await person.press('Add criterion');
   await choose('Criterion', 'Property');
   await choose('Property', 'Fire Rating');
@@ -293,7 +284,7 @@ test('walls without a fire rating are found and get one, elements move into a ne
   await person.press('Select');
   await person.sees(`${count} elements selected.`);
 
-  await chord('KeyT');
+  await person.shortcut('Control', 'KeyT');
   await person.press('Classification and Properties', 'tab');
   await person.sees('Fire Rating');
   await choose('Fire Rating', 'F60');
@@ -324,8 +315,8 @@ test('walls without a fire rating are found and get one, elements move into a ne
 
   await person.press('Undo Move into Option');
   await app.process.until('it is back', () => moved() === 0);
-  await chord('KeyZ');
+  await person.shortcut('Control', 'KeyZ');
   await page.waitForFunction(() => !document.body.innerText.includes('3 Option'));
-  await chord('KeyZ');
+  await person.shortcut('Control', 'KeyZ');
   await app.process.until('nothing is rated', () => rated().length === before);
 });

@@ -30,17 +30,11 @@ const settled = () =>
 /** Archicad doesn't report some changes. They are read when the user returns to Dolva's window. */
 const comeBack = () => person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
-async function withControl(press: () => Promise<void>): Promise<void> {
-  await person.page.keyboard.down('Control');
-  await press();
-  await person.page.keyboard.up('Control');
-}
-
 const select = (id: string) => selectInArchicad(person, archicad, [id]);
 
 async function openSettingsOf(id: string): Promise<void> {
   await select(id);
-  await withControl(() => person.key('KeyT'));
+  await person.shortcut('Control', 'KeyT');
   await person.page.waitForSelector('[role=dialog]');
   await person.sees('Editable: 1');
 }
@@ -167,7 +161,7 @@ test('undoing a wall asks if a colleague has put a window into it, and a held ke
   await person.key('Escape', 'Escape');
   const guid = newest('Wall')?.guid ?? '';
   archicad.act('draw', { type: 'Window', ownerElementId: { guid }, centerOffset: 1 });
-  await withControl(() => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await person.sees('also deletes a door, window or skylight added or changed since');
   expect(archicad.house.elements.has(guid)).toBe(true);
   await person.press('Undo anyway');
@@ -183,14 +177,14 @@ test('undoing a wall asks if a colleague has put a window into it, and a held ke
     places.push(start());
   }
   const { keyboard } = person.page;
-  await withControl(async () => {
-    // Each further `down` without an `up` is what the keyboard sends while the key is held.
-    for (let repeat = 0; repeat < 12; repeat += 1) {
-      await keyboard.down('KeyZ');
-      await new Promise((wait) => setTimeout(wait, 50));
-    }
-    await keyboard.up('KeyZ');
-  });
+  await keyboard.down('Control');
+  // Each further `down` without an `up` is what the keyboard sends while the key is held.
+  for (let repeat = 0; repeat < 12; repeat += 1) {
+    await keyboard.down('KeyZ');
+    await new Promise((wait) => setTimeout(wait, 50));
+  }
+  await keyboard.up('KeyZ');
+  await keyboard.up('Control');
   await person.sees('Undo has been Done');
   await settled();
   expect(start()).toBe(places[1]);
@@ -202,7 +196,7 @@ test('Ctrl+Z undoes an edit that a slow Archicad has not finished yet', async ()
   const before = start();
   archicad.act('delay', { command: 'MoveElements', ms: 800 });
   await plan.drag({ x: 8, y: 5 }, { x: 9, y: 5 });
-  await withControl(() => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await person.sees('Undo waits until Archicad has finished “Drag element”.');
   await app.process.until('the wall has moved', () => start() !== before);
   await app.process.until('the wall is back', () => start() === before);
@@ -219,9 +213,9 @@ test('after a deletion, a second Ctrl+Z asks before it undoes an older step', as
   await person.press('Delete');
   await app.process.until('the wall is gone', () => wall('IW-04') === undefined);
   await settled();
-  await withControl(() => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await person.sees('Dolva cannot undo “Delete element”');
-  await withControl(() => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await person.sees('Undo “Drag element” instead?');
   await person.key('Escape');
   expect(start()).toBe(before);

@@ -45,12 +45,6 @@ async function deselect(): Promise<void> {
   await app.process.until('Archicad has nothing selected', () => archicad.house.selection.size === 0);
 }
 
-async function withKey(modifier: 'Control' | 'Shift', press: () => Promise<void>): Promise<void> {
-  await person.page.keyboard.down(modifier);
-  await press();
-  await person.page.keyboard.up(modifier);
-}
-
 // Points in the garden, where there is nothing to snap to.
 const from = { x: -3, y: -6 };
 const DOOR = { x: -1.7, y: -6 };
@@ -73,7 +67,7 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   await person.page.setViewport({ width: 2000, height: 1200 });
   await plan.click({ x: 2, y: -5 });
   // While the wall is being drawn, this takes back its last point.
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await person.key('Enter');
   await process.until('Archicad has the wall', () => archicad.house.elements.size === before + 1);
   await settled();
@@ -88,10 +82,10 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   };
   const isAt = (x: number) => () => Math.abs(startOf(newest('Wall')).x - x) < 1e-6;
   await moveTo(-3.5);
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await moveTo(-2.8);
   await process.until('the wall is at the second position', isAt(-2.8));
-  await withKey('Control', () => person.key('KeyZ', 'KeyY'));
+  await person.shortcut('Control', 'KeyZ', 'KeyY');
   await moveTo(from.x);
   await process.until('the wall is back', isAt(from.x));
 
@@ -99,7 +93,7 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   await plan.click(DOOR);
   await plan.click({ x: DOOR.x, y: -5 });
   // This takes back the last point of the measurement, not the last edit.
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
 
   await person.press('Door');
   await plan.click(DOOR);
@@ -149,7 +143,9 @@ test('a wall and its door are moved in one step and restored in one step', async
   await person.key('Escape', 'Escape');
   const { centerOffset } = newest('Door');
   await plan.click({ x: -2.5, y: -6 });
-  await withKey('Shift', () => plan.click({ x: from.x + Number(centerOffset), y: -6 }));
+  await person.page.keyboard.down('Shift');
+  await plan.click({ x: from.x + Number(centerOffset), y: -6 });
+  await person.page.keyboard.up('Shift');
   await app.process.until('both are selected', () => archicad.house.selection.size === 2);
 
   const before = sent('MoveElements');
@@ -159,7 +155,7 @@ test('a wall and its door are moved in one step and restored in one step', async
   expect(newest('Door').centerOffset).toBe(centerOffset);
 
   await settled();
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await app.process.until('the wall is back', () => isNear(startOf(newest('Wall')).y, -6));
 });
 
@@ -190,20 +186,20 @@ test('corners of a slab are moved and rounded, and the slab is rotated by a type
   await person.key('Enter');
   await process.until('the next one is round', () => !isNear(corner(3).x, next.x));
   await settled();
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await process.until('it is sharp again', () => isNear(corner(3).x, next.x));
   await settled();
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await process.until('it is back', () => isNear(corner(0).x, before.x));
 
   await settled();
-  await withKey('Control', () => person.key('KeyE'));
+  await person.shortcut('Control', 'KeyE');
   await plan.click(before);
   await plan.click({ x: before.x + 3, y: before.y });
   await person.key('Digit9', 'Digit0', 'Enter');
   await process.until('the slab has turned', () => isNear(corner(1).x, before.x));
   await settled();
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await process.until('it has turned back', () => isNear(corner(1).y, before.y));
   await deselect();
 });
@@ -230,7 +226,7 @@ test('several walls get new settings in one step, and then the settings of a fav
     return walls.length === ids.length && walls.every(({ details }) => details.height === 2.5);
   });
   await settled();
-  await withKey('Control', () => person.key('KeyZ'));
+  await person.shortcut('Control', 'KeyZ');
   await process.until('one step takes back all of it', () => wall('IW-04')?.details.height !== 2.5);
 
   await settled();
@@ -286,6 +282,6 @@ test('a line is drawn on a worksheet, and the project is saved', async () => {
   await app.process.until('Archicad has the line', () => sent('CreateLineElements') === 1);
   await settled();
 
-  await withKey('Control', () => person.key('KeyS'));
+  await person.shortcut('Control', 'KeyS');
   await app.process.until('Archicad saves', () => sent('SaveProject') === 1);
 });

@@ -118,9 +118,7 @@ test('a website that forbids framing is shown, works as in a browser, and keeps 
   const colour = async () => (await webPicture(shown.person)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,128,0,255');
 
-  await person.page.keyboard.down('Control');
-  await person.key('f');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', 'f');
   await person.fill('Find in page', 'HARBOUR');
   await person.key('Enter');
   await person.sees('2/2');
@@ -174,11 +172,7 @@ test('a page that fails to load shows an error until another page has loaded, wh
 test('a web page with unsaved input asks before its tab or project is closed, and quick presses close several tabs', async () => {
   const shown = await openSite('form');
   const { person } = shown;
-  const closeTab = async () => {
-    await person.page.keyboard.down('Control');
-    await person.key('w');
-    await person.page.keyboard.up('Control');
-  };
+  const closeTab = () => person.shortcut('Control', 'w');
   await person.sees('Form');
   await clickWebPage(shown.person);
   await person.page.keyboard.type('Two stairs');

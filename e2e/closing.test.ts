@@ -4,13 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
 import { openArchicadHouse } from './driver/openArchicadHouse';
-import type { Person } from './driver/Person';
-
-async function pressQuit({ page }: Person): Promise<void> {
-  await page.keyboard.down('Control');
-  await page.keyboard.press('KeyQ');
-  await page.keyboard.up('Control');
-}
 
 test('closing and quitting ask while Archicad hasn’t received an edit, and the agent continues after Cancel', async () => {
   const { app, person, archicad, plan } = await openArchicadHouse({ size: null });
@@ -37,11 +30,11 @@ test('closing and quitting ask while Archicad hasn’t received an edit, and the
   await person.sees('is done');
   expect(readFileSync(file, 'utf8')).toBe('pine\n');
 
-  await pressQuit(person);
+  await person.shortcut('Control', 'KeyQ');
   await person.sees('Quit Dolva?');
   await person.sees('If you close now, it ends.');
   await person.cancel();
-  await pressQuit(person);
+  await person.shortcut('Control', 'KeyQ');
   await person.sees('Quit Dolva?');
   await person.press('Quit');
   await app.process.ends();

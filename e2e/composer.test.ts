@@ -16,12 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => app?.end());
 
-async function control(key: 'z' | 'x' | 'v' | 'a' | ','): Promise<void> {
-  const { person } = app;
-  await person.page.keyboard.down('Control');
-  await person.key(key);
-  await person.page.keyboard.up('Control');
-}
+const control = (key: 'z' | 'x' | 'v' | 'a' | ',') => app.person.shortcut('Control', key);
 
 test('a chosen command applies to all messages of the chat until it is turned off', async () => {
   const { person } = app;

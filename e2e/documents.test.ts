@@ -42,9 +42,7 @@ test('text selected in a PDF or Word file is added to the chat with its page num
   await person.page.waitForSelector('[data-composer] [role=textbox]:focus');
 
   await person.click('First floor');
-  await person.page.keyboard.down('Control');
-  await person.key('KeyA');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', 'KeyA');
   await person.press('Add to chat');
   await person.sees('“Ground floor First floor Roof”');
 
@@ -75,9 +73,7 @@ test('copying and adding a selection include the PDF pages that are far away', a
   await person.sees('Sheet 4. Sheet 5.');
 
   await person.click('Sheet 30.');
-  await keyboard.down('Control');
-  await person.key('KeyA', 'KeyC');
-  await keyboard.up('Control');
+  await person.shortcut('Control', 'KeyA', 'KeyC');
   await person.sees('Text of 30 pages copied');
   const origin = new URL(page.url()).origin;
   await page.browserContext().overridePermissions(origin, ['clipboard-read', 'clipboard-write']);

@@ -2,7 +2,6 @@ import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'nod
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
-import type { Person } from './driver/Person';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -65,11 +64,6 @@ test('a clicked file is copied, also into another window, and moved to the trash
   mkdirSync(join(folder, 'Site'), { recursive: true });
   writeFileSync(join(folder, 'notes.txt'), 'Call the client.');
   await app.openFolder(folder);
-  const withControl = async ({ page }: Person, key: 'KeyC' | 'KeyV' | 'KeyX') => {
-    await page.keyboard.down('Control');
-    await page.keyboard.press(key);
-    await page.keyboard.up('Control');
-  };
   const openFromTree = async (name: string) => {
     await person.press(name, 'treeitem');
     await person.page.waitForFunction(
@@ -80,8 +74,8 @@ test('a clicked file is copied, also into another window, and moved to the trash
   };
 
   await openFromTree('notes.txt');
-  await withControl(person, 'KeyC');
-  await withControl(person, 'KeyV');
+  await person.shortcut('Control', 'KeyC');
+  await person.shortcut('Control', 'KeyV');
   await expect.poll(() => readdirSync(folder)).toEqual(['Site', 'notes copy.txt', 'notes.txt']);
 
   await openFromTree('notes copy.txt');
@@ -95,19 +89,19 @@ test('a clicked file is copied, also into another window, and moved to the trash
   writeFileSync(join(folder, 'House.pln'), 'model');
   await openFromTree('House.pln');
   await person.key('Delete');
-  await withControl(person, 'KeyC');
-  await withControl(person, 'KeyV');
+  await person.shortcut('Control', 'KeyC');
+  await person.shortcut('Control', 'KeyV');
   expect(await person.shown()).not.toContain('Move House.pln');
 
   // Selected text is copied instead of the file.
   await person.press('notes.txt', 'treeitem');
   await person.selectText('Call the client.');
-  await withControl(person, 'KeyC');
+  await person.shortcut('Control', 'KeyC');
   await person.press('Site', 'treeitem');
-  await withControl(person, 'KeyV');
+  await person.shortcut('Control', 'KeyV');
 
   await openFromTree('notes.txt');
-  await withControl(person, 'KeyX');
+  await person.shortcut('Control', 'KeyX');
   const elsewhere = join(machine.home, 'Sauna');
   mkdirSync(elsewhere);
   const second = await app.openSecondWindow();
@@ -117,7 +111,7 @@ test('a clicked file is copied, also into another window, and moved to the trash
   await second.press('Open');
   await second.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
   await second.page.focus('[role=tree]');
-  await withControl(second, 'KeyV');
+  await second.shortcut('Control', 'KeyV');
   await expect.poll(() => readdirSync(elsewhere)).toEqual(['notes.txt']);
   expect(readdirSync(join(folder, 'Site'))).toEqual([]);
   expect(readdirSync(folder)).toEqual(['House.pln', 'Site', 'notes.txt']);

@@ -31,11 +31,7 @@ async function openProject(name: string) {
     const found = await person.page.waitForSelector(`[data-pane=document] ${place}`, { visible: true });
     await found?.click({ offset: { x: 8, y: 8 } });
   };
-  const undo = async () => {
-    await person.page.keyboard.down('Control');
-    await person.key('KeyZ');
-    await person.page.keyboard.up('Control');
-  };
+  const undo = () => person.shortcut('Control', 'KeyZ');
   const hides = (text: string) =>
     person.page.waitForFunction((hidden) => !document.body.innerText.includes(hidden), {}, text);
   return { app, person, press, undo, hides, project: join(app.folder, name) };
@@ -197,11 +193,7 @@ test('F6 moves the focus between the panes, and Tab skips the conversation in on
   }
   expect(places).toEqual(['chat: Message Dolva', 'explorer: Project files', 'document: notes.txt']);
 
-  const back = async () => {
-    await person.page.keyboard.down('Shift');
-    await person.key('Tab');
-    await person.page.keyboard.up('Shift');
-  };
+  const back = () => person.shortcut('Shift', 'Tab');
   await person.key('F6');
   await back();
   expect(await place()).toBe('chat: Conversation');
@@ -262,9 +254,7 @@ test('in Story Settings, the selected story is kept on the way to the buttons, a
   await person.press('House.pln', 'treeitem');
   await person.sees('0. Ground Floor');
   await page.focus('canvas[aria-label^="Floor plan of"]');
-  await page.keyboard.down('Control');
-  await person.key('Digit7');
-  await page.keyboard.up('Control');
+  await person.shortcut('Control', 'Digit7');
   await page.waitForSelector('[aria-label="Name of Roof"]');
   const focused = () =>
     page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);

@@ -84,9 +84,7 @@ test('a key is handled by a menu or field first, then by the visible document, a
   await person.press('Draw in Plan');
   await person.key('Enter');
   await person.sees(/^document/m);
-  await person.page.keyboard.down('Shift');
-  await person.key('Tab');
-  await person.page.keyboard.up('Shift');
+  await person.shortcut('Shift', 'Tab');
   await person.key('Enter');
   await person.sees(/^button/m);
   // Now Tab moves the focus. After the next click, it goes to the document again.
@@ -322,9 +320,7 @@ test('copied rows of an answer stay a table in other programs, and messages are 
         }),
     );
     await person.selectText(first, last);
-    await page.keyboard.down('Control');
-    await person.key('KeyC');
-    await page.keyboard.up('Control');
+    await person.shortcut('Control', 'KeyC');
     return copied;
   };
   await gallery.show('chat/view/markdown');

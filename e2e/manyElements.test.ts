@@ -9,7 +9,6 @@ import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import type { App } from './driver/App';
 import { openRevitHouse } from './driver/openRevitHouse';
-import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
 import { selectInArchicad } from './driver/selectInArchicad';
 import { sharedApp } from './driver/sharedApp';
@@ -42,12 +41,6 @@ async function openFolder(): Promise<App> {
   return app;
 }
 
-async function withControl({ page }: Person, key: 'KeyZ' | 'KeyR'): Promise<void> {
-  await page.keyboard.down('Control');
-  await page.keyboard.press(key);
-  await page.keyboard.up('Control');
-}
-
 /** Returns the JSON of a value without rounding errors and without the number of its last change. */
 const jsonOf = (value: unknown) =>
   JSON.stringify(value, (key, part: unknown) => {
@@ -78,7 +71,7 @@ async function testCommands(
     await person.page.waitForSelector('[aria-label="Quick access"] [aria-label=Undo]:disabled', {
       hidden: true,
     });
-    await withControl(person, 'KeyZ');
+    await person.shortcut('Control', 'KeyZ');
     await process.until(`${name} is undone`, () => changedIn(before, content()).length === 0);
   }
 }
@@ -147,7 +140,7 @@ test('in Archicad, commands change each selected element once, and none that the
       async run() {
         await toggleFurniture();
         await person.sees('All Selected: 2');
-        await withControl(person, 'KeyR');
+        await person.shortcut('Control', 'KeyR');
       },
       after: toggleFurniture,
     },

@@ -71,9 +71,7 @@ test('a render shows the model without marks in all viewers, and is kept if its 
     const before = readdirSync(renders);
     await person.press('Render');
     await page.waitForSelector('[aria-label="Render instructions"]');
-    await page.keyboard.down('Control');
-    await person.key('Enter');
-    await page.keyboard.up('Control');
+    await person.shortcut('Control', 'Enter');
     const news = () => readdirSync(renders).filter((name) => !before.includes(name));
     await expect.poll(news, DRAWN).toHaveLength(1);
     await person.sees('Render ready');

@@ -36,9 +36,7 @@ test('a wall is moved and restored and a door is deleted while others work in Re
   await person.sees('Entrance Floor');
   revit.act('undo');
   await person.sees('Ground Floor');
-  await page.keyboard.down('Control');
-  await person.key('KeyZ');
-  await page.keyboard.up('Control');
+  await person.shortcut('Control', 'KeyZ');
   await person.sees(/^Undid: /m);
   expect(wallX()).toBeCloseTo(before, 6);
 
@@ -218,9 +216,7 @@ test('a floor, a stair and a revision cloud are drawn, and can be undone', async
   await person.sees('Ask Dolva about selection');
 
   for (const made of ['Revision Cloud', 'Stair', 'Floor']) {
-    await page.keyboard.down('Control');
-    await person.key('KeyZ');
-    await page.keyboard.up('Control');
+    await person.shortcut('Control', 'KeyZ');
     await person.sees(`Undid: Create ${made}`);
   }
   await isMade([0, 0, 0]);
@@ -234,9 +230,7 @@ test('a dimension, a line and a text are added to a plan, the text is edited, an
   const undo = async (step: string) => {
     // Undo is refused until Revit has responded to the last edit. Until then, the button is disabled.
     await page.waitForSelector('button[aria-label="Undo"]:enabled');
-    await page.keyboard.down('Control');
-    await person.key('KeyZ');
-    await page.keyboard.up('Control');
+    await person.shortcut('Control', 'KeyZ');
     await person.sees(`Undid: ${step}`);
   };
   await person.sees('80 elements');

@@ -48,9 +48,7 @@ test('a duct is drawn from equipment around a bend, upwards and to a tee, and ca
     [1, 0],
     [0, 0],
   ] as const) {
-    await page.keyboard.down('Control');
-    await person.key('KeyZ');
-    await page.keyboard.up('Control');
+    await person.shortcut('Control', 'KeyZ');
     await has(ducts, fittings);
     await person.sees(`${80 + ducts + fittings} elements`);
   }

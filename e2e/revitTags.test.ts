@@ -39,9 +39,7 @@ test('a room is placed between new walls and all rooms are tagged with the keybo
   await tagAllRooms();
   await isAsked(true);
   // Moves the focus from "Continue" to "Cancel".
-  await page.keyboard.down('Shift');
-  await person.key('Tab');
-  await page.keyboard.up('Shift');
+  await person.shortcut('Shift', 'Tab');
   await person.key('Enter');
   await isAsked(false);
   await person.key('Escape', 'Escape', 'KeyR', 'KeyT');
@@ -58,9 +56,7 @@ test('a room is placed between new walls and all rooms are tagged with the keybo
   await person.sees('Ask Dolva about selection');
 
   for (const left of [86, 85, 84, 80]) {
-    await page.keyboard.down('Control');
-    await person.key('KeyZ');
-    await page.keyboard.up('Control');
+    await person.shortcut('Control', 'KeyZ');
     await person.sees(`${left} elements`);
   }
 });

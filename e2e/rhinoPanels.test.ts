@@ -44,9 +44,7 @@ test('text typed in a panel reaches Rhino however the field is left, and can be 
   const before = names();
   await page.keyboard.type(' of oak\n');
   await process.until('Rhino has the name', () => has(' of oak'));
-  await page.keyboard.down('Control');
-  await page.keyboard.press('z');
-  await page.keyboard.up('Control');
+  await person.shortcut('Control', 'z');
   await process.until('Rhino has undone it', () => !has(' of oak'));
   expect(names()).toEqual(before);
 

@@ -9,9 +9,7 @@ afterEach(() => app?.end());
 
 async function openCommands({ person }: App): Promise<void> {
   await person.sees('Continue');
-  await person.page.keyboard.down('Control');
-  await person.key(',');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', ',');
   await person.press('Commands');
 }
 

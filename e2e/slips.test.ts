@@ -104,9 +104,7 @@ test('files that slip into a neighbouring folder stay, and a moved folder can be
 
   await person.page.focus('[role=tree]');
   await keyboard.type('03 tyop');
-  await keyboard.down('Control');
-  await person.key('Backspace');
-  await keyboard.up('Control');
+  await person.shortcut('Control', 'Backspace');
   await person.sees('To delete 03 Letters, select it with a click or the arrow keys first.');
   expect(readdirSync(folder)).toEqual(['02 Models', '03 Letters']);
 });
@@ -142,9 +140,7 @@ test('instructions that were cleared or closed without saving can be restored', 
   const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  await person.page.keyboard.down('Control');
-  await person.key(',');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', ',');
   await person.press('Commands');
 
   await person.press('New command');

@@ -80,9 +80,7 @@ test('cells are selected, marked and copied as in a spreadsheet', async () => {
   await person.click('doors.csv');
   await person.sees('D-01');
   const copied = async () => {
-    await page.keyboard.down('Control');
-    await person.key('KeyC');
-    await page.keyboard.up('Control');
+    await person.shortcut('Control', 'KeyC');
     return page.evaluate(() => navigator.clipboard.readText());
   };
   const marked = () =>
@@ -140,9 +138,7 @@ test("a table with a million rows doesn't block the page, and is copied as it is
   await person.sees('Add to chat');
 
   await person.click('Wall 1000');
-  await page.keyboard.down('Control');
-  await person.key('KeyA');
-  await page.keyboard.up('Control');
+  await person.shortcut('Control', 'KeyA');
   expect(await copied()).toEqual([501, 'No\tName\tMaterial', last]);
   await person.sees('Copied rows 501–1,000 of 1,000,000. The other pages are not included.');
 });
@@ -154,9 +150,7 @@ test('a table of several pages is copied whole', async () => {
   await app.openFolderWith({ 'doors.csv': `Door,Material\n${rows.join('\n')}` });
   await app.person.press('doors.csv', 'treeitem');
   await app.person.click('D-1');
-  await page.keyboard.down('Control');
-  await app.person.key('KeyA', 'KeyC');
-  await page.keyboard.up('Control');
+  await app.person.shortcut('Control', 'KeyA', 'KeyC');
   const copied = () => page.evaluate(() => navigator.clipboard.readText());
   await expect.poll(copied).toMatch(/^Door\tMaterial\nD-1\t"Oak\nwhite"\n[\s\S]*\nD-812\t"Oak\nwhite"$/);
 });

@@ -122,9 +122,7 @@ test('the agent asks for an open table before it proposes a script, and receives
   await person.sees('Please choose “Add to chat”.');
 
   await person.click('T30');
-  await person.page.keyboard.down('Control');
-  await person.key('a');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', 'a');
   await person.press('Add to chat');
   model.will(says('D-01, see [Door list](Door list.xlsx).'));
   await app.write('Here it is');

@@ -12,12 +12,7 @@ afterEach(() => app?.end());
 
 const BOX = '[data-composer] [role=textbox]';
 
-async function control(...keys: Parameters<App['person']['key']>): Promise<void> {
-  const { person } = app;
-  await person.page.keyboard.down('Control');
-  await person.key(...keys);
-  await person.page.keyboard.up('Control');
-}
+const control = (key: 'a' | 'r' | 'w' | 'z') => app.person.shortcut('Control', key);
 
 /** Returns the text of the visible message box, including the names of its chips. */
 const written = () =>

@@ -125,9 +125,7 @@ test.each([
     const undo = async (isUndone: () => boolean) => {
       // In Rhino, the choice from the list changes only the view, so there is no edit to undo.
       if (isUndone()) return;
-      await page.keyboard.down('Control');
-      await person.key('KeyZ');
-      await page.keyboard.up('Control');
+      await person.shortcut('Control', 'KeyZ');
       await process.until('the edit is undone', isUndone);
       // Revit's editor undoes nothing while an edit is being applied.
       await page.waitForSelector('[aria-label="Quick access"] [aria-label=Undo]:disabled', { hidden: true });
@@ -229,9 +227,7 @@ test('in Rhino, locked layers are protected, and outlines are drawn with the usu
   await click(-60, 60);
   await click(60, 60);
   await click(0, 0);
-  await keyboard.down('Control');
-  await person.key('KeyZ');
-  await keyboard.up('Control');
+  await person.shortcut('Control', 'KeyZ');
   await click(60, -60);
   await click(-57, 58);
   const outline = await drawn();
@@ -278,9 +274,7 @@ test('in Revit, shortcuts apply to what was selected, pins protect elements, and
   await plan.click(WALL);
   await person.key('Delete');
   await person.sees('1 element is pinned and was not deleted. Unpin first (UP).');
-  await person.page.keyboard.down('Control');
-  await person.key('KeyZ', 'KeyZ');
-  await person.page.keyboard.up('Control');
+  await person.shortcut('Control', 'KeyZ', 'KeyZ');
   await app.process.until('both steps are undone', () => elements.has(door) && !elements.get(wall)?.pinned);
 
   await person.key('Escape', 'KeyC', 'KeyM');

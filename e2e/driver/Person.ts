@@ -79,6 +79,13 @@ export class Person {
     await Promise.all(keys.flatMap((key) => [keyboard.down(key), keyboard.up(key)]));
   }
 
+  /** Presses the keys while a modifier is held. */
+  async shortcut(modifier: 'Control' | 'Shift', ...keys: Parameters<Person['key']>): Promise<void> {
+    await this.page.keyboard.down(modifier);
+    await this.key(...keys);
+    await this.page.keyboard.up(modifier);
+  }
+
   /** Drops files or folders on the element with this name, or on the centre of the window. */
   async drop(path: string | readonly string[], name?: string): Promise<void> {
     const { x, y } = name
