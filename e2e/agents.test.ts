@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Clients } from '../src/service/chat/Clients';
 import { TestService } from '../src/service/testing/TestService';
@@ -102,6 +103,6 @@ test('a command that goes on after its run is shown, also after a reload, and ca
   await person.page.waitForFunction(() => !document.body.innerText.includes('Still running'));
   const before = length();
   expect(before).toBeGreaterThan('oak\n'.length);
-  await new Promise((rest) => setTimeout(rest, 500));
+  await wait(500);
   expect(length()).toBe(before);
 });

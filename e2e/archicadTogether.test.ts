@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import type { App } from './driver/App';
@@ -181,7 +182,7 @@ test('undoing a wall asks if a colleague has put a window into it, and a held ke
   // Each further `down` without an `up` is what the keyboard sends while the key is held.
   for (let repeat = 0; repeat < 12; repeat += 1) {
     await keyboard.down('KeyZ');
-    await new Promise((wait) => setTimeout(wait, 50));
+    await wait(50);
   }
   await keyboard.up('KeyZ');
   await keyboard.up('Control');

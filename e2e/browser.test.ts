@@ -2,6 +2,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
 import type { Person } from './driver/Person';
@@ -155,7 +156,7 @@ test('a page that fails to load shows an error until another page has loaded, wh
   // The browser retries automatically after one second.
   for (let look = 0; look < 20; look += 1) {
     expect(await person.shown()).toContain(message);
-    await new Promise((wait) => setTimeout(wait, 100));
+    await wait(100);
   }
   await goTo(`${address}locked`);
   await person.sees('asks for a name and a password');
@@ -414,7 +415,7 @@ test.each([
   await clickWebPage(shown.person);
   await shown.person.sees('This page can’t start other programs here.');
   // After this time, the browser engine would have asked the user in an invisible dialog.
-  await new Promise((wait) => setTimeout(wait, 3000));
+  await wait(3000);
   await clickWebPage(shown.person);
   await shown.person.sees('Opened apart');
 });

@@ -47,7 +47,7 @@ test('a command runs only once, even if the page is reloaded or the app is kille
   await run('echo ash >> wood.txt; sleep 60');
   await expect.poll(ran).toBe('oak\npine\nash\n');
   // A chat that had come to the front just before a crash isn't opened again.
-  await new Promise((wait) => setTimeout(wait, 5000));
+  await wait(5000);
   await app.process.stop('SIGKILL');
   app = await App.start(options);
   await app.person.click('Harbour House');

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { PNG } from 'pngjs';
 import type { BoundingBox, Page } from 'puppeteer-core';
 import sharp from 'sharp';
@@ -774,7 +775,7 @@ test('a remote image is requested only after the user has agreed to load it', as
     await person.page.evaluate((src) => {
       new Image().src = src;
     }, address);
-    await new Promise((rest) => setTimeout(rest, 500));
+    await wait(500);
     expect(requestedUrls).toEqual([]);
     await person.press(`Load picture from ${host}`);
     await person.page.waitForFunction(

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { KeyInput } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { Gallery } from './driver/Gallery';
@@ -32,7 +33,7 @@ test('the second click of a double-click neither closes the dialog that it has o
     if (name) await page.hover(`::-p-aria([name="${name}"][role="button"])`);
     await page.mouse.down({ clickCount });
     await page.mouse.up({ clickCount });
-    await new Promise((wait) => setTimeout(wait, 100));
+    await wait(100);
   };
   const isOpen = async () => (await page.$('[data-slot=dialog-content][data-state=open]')) !== null;
   await click(1, 'Delete project');
@@ -272,7 +273,7 @@ test('in a file dialog, a dot within a name searches on, and a dot after a pause
   await page.focus('[role=listbox]');
   await page.keyboard.type('1.');
   expect(await focused()).toBe('Files and folders');
-  await new Promise((wait) => setTimeout(wait, 1200));
+  await wait(1200);
   await page.keyboard.type('.');
   expect(await focused()).toBe('Path');
   await person.press('Cancel');

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ElementHandle } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Gallery } from './driver/Gallery';
@@ -64,7 +65,7 @@ test('a panned plan looks the same as one that is drawn from scratch', async () 
   await plan.drag([0.2, 0.9], 160, -96);
   // This also moves the pointer off the plan, which removes the highlight.
   await gallery.person.press('Light', 'radio');
-  await new Promise((wait) => setTimeout(wait, 300));
+  await wait(300);
   const moved = await pixelsOf(plan.canvas);
   await gallery.person.press('Dark', 'radio');
   await expect.poll(async () => differing(moved, await pixelsOf(plan.canvas))).toBeGreaterThan(0.5);

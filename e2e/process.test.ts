@@ -1,6 +1,7 @@
 import { execFileSync, fork, spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
 import { AppProcess, Machine } from './driver/AppProcess';
@@ -50,7 +51,7 @@ test.skipIf(process.platform === 'win32')(
     process.kill(app.process.pid, 'SIGTERM');
     await stopRequest;
     // A signal that is repeated at once counts as the same request.
-    await new Promise((wait) => setTimeout(wait, 600));
+    await wait(600);
     await app.process.stop();
     await expect.poll(() => processesOf(machine), { timeout: 5000 }).toEqual([]);
   },
@@ -68,7 +69,7 @@ test('the settings stay readable if the core is killed while writing them', asyn
         await dolva.store.set('count', { count, padding: 'x'.repeat(200_000) });
     });
     writing.catch(() => {});
-    await new Promise((wait) => setTimeout(wait, 60 + round * 17));
+    await wait(60 + round * 17);
     await app.process.stop('SIGKILL');
     const { settings } = JSON.parse(readFileSync(join(machine.userData, 'dolva.json'), 'utf8'));
     expect(settings.count.padding).toHaveLength(200_000);

@@ -289,7 +289,7 @@ test('when a run ends, its steps collapse without moving the text that the user 
     const yOf = async (element: typeof line) => (await element?.boundingBox())?.y ?? 0;
     await page.hover('[aria-label=Conversation]');
     if (answerY) await page.mouse.wheel({ deltaY: (await yOf(beginning)) - answerY });
-    await new Promise((scrolled) => setTimeout(scrolled, 500));
+    await wait(500);
     const before = await yOf(line);
     finish();
     await page.waitForSelector('[data-step]', { hidden: true });

@@ -1,5 +1,6 @@
 import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { App } from './driver/App';
 
@@ -53,7 +54,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await app.write('list');
   await app.person.sees('Steer');
   await page.keyboard.type('and then');
-  await new Promise((rest) => setTimeout(rest, 500));
+  await wait(500);
   await app.process.stop('SIGKILL');
   app = await App.start({ machine });
   await app.person.click('Harbour House');
@@ -74,7 +75,7 @@ test('messages of a window that is closed wait for the user in another window, a
   await other.key('Enter');
   await other.sees('Steer');
   await other.page.keyboard.type('An unsent thought');
-  await new Promise((rest) => setTimeout(rest, 500));
+  await wait(500);
   await other.page.close({ runBeforeUnload: true });
   await person.page.bringToFront();
   await expect.poll(written).toBe('An unsent thought');
@@ -112,7 +113,7 @@ test('an unfinished answer moves to the message field if its run ended with the 
   await app.write('ask me something');
   await app.person.fill('Your answer', 'An unsent thought');
   // A chat that had come to the front just before a crash isn't opened again.
-  await new Promise((rest) => setTimeout(rest, 5000));
+  await wait(5000);
   await app.process.stop('SIGKILL');
   app = await App.start({ machine });
   await app.person.click('Harbour House');

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer from 'puppeteer-core';
 import { App } from '../driver/App';
 import { Machine } from '../driver/AppProcess';
@@ -53,7 +54,7 @@ async function openEmptyPage({ folder }: Machine): Promise<number> {
     const address = () => (existsSync(portFile) ? readFileSync(portFile, 'utf8').trim().split('\n') : []);
     while (address().length < 2) {
       if (browser.exitCode !== null) throw new Error('The browser ended before it showed a page.');
-      await new Promise((wait) => setTimeout(wait, 20));
+      await wait(20);
     }
     const [port, path] = address();
     const connection = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` });

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { SLOWDOWN } from '../../scripts/slowdown';
 import { storeSignIn } from './storeSignIn';
 
@@ -139,7 +140,7 @@ export class AppProcess {
       if (Date.now() > latest || (whileRunning && this.hasEnded)) {
         throw new Error(`Waited in vain until ${what}. The terminal shows:\n${this.#printed}`);
       }
-      await new Promise((wait) => setTimeout(wait, 20));
+      await wait(20);
     }
   }
 }

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator, Page } from 'puppeteer-core';
 import { SLOWDOWN } from '../../scripts/slowdown';
 
@@ -108,7 +109,7 @@ export class Person {
     await mouse.down();
     // The browser starts a drag only after a few pixels, and notifies its target with a short delay.
     await mouse.move(to.x, to.y, { steps: 10 });
-    await new Promise((wait) => setTimeout(wait, 100));
+    await wait(100);
     await mouse.move(to.x, to.y + 1);
     await mouse.up();
   }
