@@ -117,10 +117,6 @@ export class AppProcess {
     return pattern.exec(this.#printed)?.slice(1) ?? [];
   }
 
-  forgetPrinted(): void {
-    this.#printed = '';
-  }
-
   async ends(): Promise<void> {
     await this.until('the app ends', () => this.hasEnded, false);
   }
