@@ -78,7 +78,8 @@ test('the user sees what prevents Revit from accepting an edit, and can then ret
   revit.act('lose', { command: 'ops' });
   await person.press('Retry');
   await app.process.until('the door is gone', () => !revit.document.elements.has(door));
-  expect(await person.page.evaluate(() => document.body.innerText)).not.toContain('No Revit bridge answers');
+  await expect.poll(() => person.shown()).not.toContain('Applying in Revit');
+  expect(await person.shown()).not.toContain('Revit did not respond');
 });
 
 test('hidden elements can be shown again, and views drawn by Revit are updated after changes', async () => {
