@@ -50,6 +50,7 @@ test('the buttons of the editor stay in place while its project opens', async ()
   });
   await person.click('Harbour House');
   await person.sees('All Layers');
+  // Buttons that move after they were shown do so within this time.
   await wait(500);
   const places = await page.evaluate(() =>
     [

@@ -66,7 +66,6 @@ test('a file in the message can be deleted, restored, cut and pasted without los
   await person.page.keyboard.type('find stone ');
   await person.drop(join(folder, 'wood.txt'), 'Message Dolva');
   await person.page.waitForSelector(chip);
-  await wait(500);
   await person.page.reload();
   await person.click('Harbour House');
   await person.page.waitForSelector(chip);

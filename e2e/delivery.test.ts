@@ -62,6 +62,7 @@ test('a message that waited is not sent again after a backup was restored', asyn
   await person.press('Approve');
   await app.write('list');
   await person.sees('sleep 3');
+  // Waiting messages are saved after a short pause.
   await wait(1_000);
   cpSync(join(machine.userData, 'unsent'), backup, { recursive: true });
   await person.sees('Harbour House contains');

@@ -182,8 +182,8 @@ test('a colleague can’t open a folder of this computer to its agent by adding 
   const address = `/api/v1/projects/${project.id}`;
   const { machine_id } = await person.page.evaluate(() => dolva.app.info());
   const { sources } = (await service.call('GET', address, undefined, ada)).body;
-  const his = sources.filter((source: ProjectSource) => source.machine_id === machine_id);
-  const changed = { machine_id, sources: [{ path: folder, kind: 'folder' }, ...his] };
+  const hisSources = sources.filter((source: ProjectSource) => source.machine_id === machine_id);
+  const changed = { machine_id, sources: [{ path: folder, kind: 'folder' }, ...hisSources] };
   await service.call('PUT', `${address}/sources`, changed, ada);
   await person.page.reload();
   await person.click('Copy of the house');

@@ -54,6 +54,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await app.write('list');
   await app.person.sees('Steer');
   await page.keyboard.type('and then');
+  // Typed text is saved after a short pause.
   await wait(500);
   await app.process.stop('SIGKILL');
   app = await App.start({ machine });
@@ -75,7 +76,6 @@ test('messages of a window that is closed wait for the user in another window, a
   await other.key('Enter');
   await other.sees('Steer');
   await other.page.keyboard.type('An unsent thought');
-  await wait(500);
   await other.page.close({ runBeforeUnload: true });
   await person.page.bringToFront();
   await expect.poll(written).toBe('An unsent thought');
