@@ -45,6 +45,14 @@ posixTest.each(
   expect(places.map(([, path = '']) => readFileSync(path, 'utf8')).sort()).toEqual(copies);
 });
 
+posixTest.each([
+  'for f in Plans/*/plan.pdf; do mv "$f" Plans/; done',
+  'find Plans -mindepth 2 -type f -exec mv {} Plans/ \\;',
+])('a login shell within a command keeps all drawings of the same name: %s', async (command) => {
+  const { texts, copies } = await runWith(drawings, `bash -lc '${command}'`, '/bin/bash');
+  expect([...texts, ...copies].sort()).toEqual(letters);
+});
+
 const LONG = `${'x'.repeat(251)}.txt`;
 
 posixTest.each<readonly [string, Readonly<Record<string, string>>, string, readonly string[], RegExp]>([

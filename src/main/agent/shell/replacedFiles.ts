@@ -13,6 +13,17 @@ interface CommandSettings {
 const MAY_REPLACE = /\b(?:mv|cp)\b|\.sh\b/;
 
 /**
+ * Functions for Bash, which takes them from its environment. Models often write `bash -lc "…"`, and such a login shell
+ * resets PATH, so that it would find the system's programs first.
+ */
+const BASH_FUNCTIONS = Object.fromEntries(
+  ['mv', 'cp', 'find', 'xargs'].map((name) => [
+    `BASH_FUNC_${name}%%`,
+    `() { PATH="$DOLVA_PROGRAMS:$PATH" command ${name} "$@"; }`,
+  ]),
+);
+
+/**
  * Returns a function that returns the settings with which a command keeps the files that it replaces by `mv` or
  * `cp`. Models often collect files of the same name in one folder, where only the last would be left.
  */
@@ -40,6 +51,7 @@ export function createReplacedFiles(
       installed = undefined;
       return none;
     }
-    return { programs: folder, variables: { DOLVA_REPLACED: newFormerFolder(home) } };
+    const variables = { DOLVA_REPLACED: newFormerFolder(home), DOLVA_PROGRAMS: folder, ...BASH_FUNCTIONS };
+    return { programs: folder, variables };
   };
 }
