@@ -211,7 +211,7 @@ function DrawingControls({ view }: { readonly view: RevitOpenView }) {
                 : 'Detail level (the plan is drawn the same at every level)'
             }
           >
-            {detailLevel}
+            <span className="@max-[400px]/pane:hidden">{detailLevel}</span>
           </RevitViewToggle>
         }
       >
@@ -235,7 +235,7 @@ function DrawingControls({ view }: { readonly view: RevitOpenView }) {
                 : 'Visual style (a plan is drawn hidden-line; the choice applies to the 3D view)'
             }
           >
-            {STYLES[is3d ? visualStyle : 'hidden_line']}
+            <span className="@max-[400px]/pane:hidden">{STYLES[is3d ? visualStyle : 'hidden_line']}</span>
           </RevitViewToggle>
         }
       >

@@ -30,7 +30,7 @@ export function RevitStatusBar() {
   const isUpdating = useIsUpdating();
   const problem = live?.state === 'live' && live.planProblem;
   return (
-    <div className="flex h-6 shrink-0 items-center gap-2.5 border-line border-t bg-surface px-2 text-ink-2 text-xs">
+    <div className="flex h-6 shrink-0 items-center gap-2.5 overflow-x-clip border-line border-t bg-surface px-2 text-ink-2 text-xs">
       <span title={text} className={cn('min-w-24 flex-1 truncate', isAtWork && 'text-ink')}>
         {text}
       </span>
@@ -163,7 +163,9 @@ function HistoryButtons() {
               onClick={() => setSection(section === null ? 'changes' : null)}
             >
               <History aria-hidden="true" className="size-3" />
-              <span className="max-w-28 truncate">rev {revision.split('.', 2).join('.')}</span>
+              <span className="@max-[400px]/editor:hidden max-w-28 truncate">
+                rev {revision.split('.', 2).join('.')}
+              </span>
             </button>
           )}
         </span>

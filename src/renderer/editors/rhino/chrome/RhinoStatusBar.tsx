@@ -20,11 +20,11 @@ export function RhinoStatusBar() {
   const toggleGrid = useRhinoState((state) => state.toggleGrid);
   const toggleGumball = useRhinoState((state) => state.toggleGumball);
   return (
-    <footer className="flex h-6 shrink-0 items-center gap-3 whitespace-nowrap border-t px-2 text-ink-2 text-xs">
+    <footer className="flex h-6 shrink-0 items-center gap-3 overflow-x-clip whitespace-nowrap border-t px-2 text-ink-2 text-xs">
       <PointerReadout />
       {units && <span className="@max-[900px]/rhino:hidden shrink-0">{units}</span>}
       {layer && (
-        <span className={cn('max-w-40 shrink-0 truncate', problem && '@max-[500px]/rhino:hidden')}>
+        <span className={cn('max-w-40 truncate', problem && '@max-[500px]/rhino:hidden')}>
           Layer: {layer}
         </span>
       )}
@@ -58,7 +58,11 @@ export function RhinoStatusBar() {
 function PointerReadout() {
   const pointer = useRhinoState((state) => state.pointer);
   const text = pointer?.map((value, at) => `${'xyz'[at]} ${value.toFixed(3)}`).join('  ');
-  return <span className="min-w-52.5 shrink-0 whitespace-pre font-mono tabular-nums">{text}</span>;
+  return (
+    <span className="@max-[400px]/rhino:hidden min-w-52.5 shrink-0 whitespace-pre font-mono tabular-nums">
+      {text}
+    </span>
+  );
 }
 
 interface ToggleProps {
