@@ -44,7 +44,7 @@ export function GateFrame({ heading, status, done, className, children, ref, ...
       {...rest}
     >
       <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">
-        <h3 className="flex-[1_1_88px] text-pretty font-semibold text-ink group-data-done/frame:font-medium group-data-done/frame:text-ink-2">
+        <h3 className="flex-[1_1_176px] text-pretty font-semibold text-ink group-data-done/frame:font-medium group-data-done/frame:text-ink-2">
           {heading}
         </h3>
         {status && <div className="text-ink-3 text-sm">{status}</div>}
