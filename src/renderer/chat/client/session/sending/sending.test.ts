@@ -809,9 +809,8 @@ describe('after a restart', () => {
   ])('a message behind an unconfirmed one %s', async (_what, hasArrived, expected) => {
     await write('One');
     confirm('r1');
-    for (const text of ['Two', 'Three']) {
-      await write(text);
-    }
+    await write('Two');
+    await write('Three');
     chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
     chats.actions.flushFrames();
     await vi.waitFor(() => expect(starts()).toHaveLength(2));
@@ -826,9 +825,8 @@ describe('after a restart', () => {
   it('messages that waited for a connection keep their order', async () => {
     await write('One');
     confirm('r1');
-    for (const text of ['Two', 'Three']) {
-      await write(text);
-    }
+    await write('Two');
+    await write('Three');
     chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
     chats.socket.drop();
     chats.actions.flushFrames();
@@ -857,9 +855,8 @@ describe('after a restart', () => {
   it('messages that waited are held back if the chat has gone on since', async () => {
     await write('One');
     confirm('r1');
-    for (const text of ['Two', 'Three']) {
-      await write(text);
-    }
+    await write('Two');
+    await write('Three');
     chats.actions.setDraft('c', 'Four');
     const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
     chats.stored.runs = [later, runRecord('r1', 'completed')];
