@@ -421,14 +421,15 @@ test.each([
 });
 
 test.each([
-  ['use passkeys', 'navigator.credentials.get({ publicKey: { challenge: new Uint8Array(16) } })'],
-  ['share your screen', 'navigator.mediaDevices.getDisplayMedia()'],
-])('a web page that wants to %s still takes clicks', async (wish, call) => {
+  ['can’t use passkeys', 'navigator.credentials.get({ publicKey: { challenge: new Uint8Array(16) } })'],
+  ['can’t share your screen', 'navigator.mediaDevices.getDisplayMedia()'],
+  ['asks for a name and a password', `fetch('/locked')`],
+])('a web page that %s here still takes clicks', async (problem, call) => {
   const { person } = await openSite(`asks?for=${encodeURIComponent(call)}`);
   const colour = async () => (await webPicture(person)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,128,0,255');
   await clickWebPage(person);
-  await person.sees(`This page can’t ${wish} here.`);
+  await person.sees(problem);
   await clickWebPage(person);
   await person.sees('Opened apart');
 });

@@ -14,7 +14,7 @@ import { hostHandlers } from './hostHandlers';
 import { ignored } from './ignored';
 import { linesOf } from './menuLines';
 import { PageInput } from './PageInput';
-import { PageProgress } from './PageProgress';
+import { PASSWORD_WANTED, PageProgress } from './PageProgress';
 import { PageSearch } from './PageSearch';
 import type { GuestWorld, PageSessions } from './PageSessions';
 import { pictureAddress } from './pictureAddress';
@@ -337,6 +337,9 @@ export class EmbeddedView implements WebView {
       case 'Fetch.requestPaused':
         this.#continueLoading(params, sessionId);
         return;
+      case 'Fetch.authRequired':
+        this.#refuseLogin(params, sessionId);
+        return;
       case 'Page.javascriptDialogOpening':
         this.post('dialog', {
           type: params.type,
@@ -374,6 +377,22 @@ export class EmbeddedView implements WebView {
     const errorReason = 'Aborted';
     this.sessions.sendTo(sessionId, 'Fetch.failRequest', { requestId, errorReason }).catch(ignored);
     this.tellBlockedProgram();
+  }
+
+  /**
+   * Refuses a part of the page that needs a password. The browser would ask for it in an invisible dialog, and the
+   * page would not respond to clicks until then. If the whole page needs one, it has failed to load.
+   */
+  #refuseLogin(
+    { requestId, frameId, resourceType }: Protocol.Fetch.AuthRequiredEvent,
+    sessionId: string,
+  ): void {
+    const isPage = resourceType === 'Document' && frameId === this.sessions.target.targetId;
+    const authChallengeResponse = { response: isPage ? 'Default' : 'CancelAuth' } as const;
+    this.sessions
+      .sendTo(sessionId, 'Fetch.continueWithAuth', { requestId, authChallengeResponse })
+      .catch(ignored);
+    if (!isPage) this.post('notice', PASSWORD_WANTED);
   }
 
   #askToLeave({ url, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {

@@ -4,7 +4,7 @@ import type { ProtocolEvent } from '../chromium/protocol';
 import { ignored } from './ignored';
 import type { PageSessions } from './PageSessions';
 
-const PASSWORD_WANTED =
+export const PASSWORD_WANTED =
   'This site asks for a name and a password in a browser dialog, which Dolva can’t show. Open the page in your system browser.';
 /** The browser's error page contains the reason in an element. It contains none if a password is required. */
 const READ_REASON = `performance.getEntriesByType('navigation')[0]?.responseStatus === 401

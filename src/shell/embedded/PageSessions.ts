@@ -133,8 +133,11 @@ export class PageSessions {
       tell('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately });
     }
     tell('Page.setInterceptFileChooserDialog', { enabled: true });
-    // Pauses the responses that may redirect a page or frame to another program.
-    tell('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
+    // These responses may redirect a page or frame to another program.
+    const documents = { resourceType: 'Document', requestStage: 'Response' } as const;
+    // The browser only reports that a server asks for a password if it has paused the request.
+    const everything = {};
+    tell('Fetch.enable', { patterns: [documents, everything], handleAuthRequests: true });
     tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
