@@ -190,12 +190,25 @@ test('text typed while a new chat is being created stays in the message box', as
   await person.key('Backspace');
 });
 
-test('starting to answer stops the timer, and the draft survives a reload', async () => {
+/** Delays what the page sends by a second as soon as it asks for unfinished answers. */
+function slowDown(): void {
+  const { send } = WebSocket.prototype;
+  let isSlow = false;
+  WebSocket.prototype.send = function (message) {
+    isSlow ||= /unsent:take.*answers/.test(String(message));
+    if (isSlow) setTimeout(() => send.call(this, message), 1000);
+    else send.call(this, message);
+  };
+}
+
+test('starting to answer stops the timer, and the draft survives a reload, even if the user types at once', async () => {
   const { person } = app;
   await app.write('ask me something');
   await person.fill('Your answer', 'List the');
   await person.sees('Timer stopped. Dolva waits for your answer.');
+  const { identifier } = await person.page.evaluateOnNewDocument(slowDown);
   await person.page.reload();
+  await person.page.removeScriptToEvaluateOnNewDocument(identifier);
   await person.click('Harbour House');
   await person.page.locator('[aria-label="Your answer"]').click();
   await person.key('End');

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { fieldsOf, itemsOf } from '../../../../shared/read';
 import { keepMessage, takeMessages } from '../../client/unsent/keptMessages';
-import type { AnswerDraft } from './questions';
+import { type AnswerDraft, EMPTY_ANSWER } from './questions';
 
 /** Key under which the core stores unfinished answers, together with the unsent messages. */
 const PLACE = 'answers';
@@ -24,7 +24,8 @@ export function useTypedAnswers(
   useEffect(() => {
     let isWanted = true;
     void takeMessages(PLACE).then((kept) => {
-      if (isWanted) setDrafts((typed) => typed ?? itemsOf(kept[cardId]).map(readDraft));
+      const stored = itemsOf(kept[cardId]).map(readDraft);
+      if (isWanted) setDrafts((typed) => (typed ? withTyped(stored, typed) : stored));
     });
     return () => {
       isWanted = false;
@@ -39,6 +40,14 @@ export function useTypedAnswers(
   }, [cardId, waiting, drafts]);
 
   return [drafts ?? [], setDrafts] as const;
+}
+
+/** Returns the stored answers, each followed by what the user has typed while they were loading. */
+function withTyped(stored: readonly AnswerDraft[], typed: readonly AnswerDraft[]): readonly AnswerDraft[] {
+  return typed.map(({ text, chosen }, index) => {
+    const before = stored[index] ?? EMPTY_ANSWER;
+    return { text: before.text + text, chosen: [...new Set([...before.chosen, ...chosen])] };
+  });
 }
 
 function readDraft(stored: unknown): AnswerDraft {
