@@ -48,7 +48,7 @@ export function BimMockViewer({ tab: { src = '', title } }: ViewerProps) {
   return (
     <ViewerFrame className="@container">
       <ViewerToolbar>
-        <span className="min-w-0 truncate pl-1 text-ink">{format?.label ?? 'Model'}</span>
+        <span className="min-w-0 truncate pl-1.5 text-ink">{format?.label ?? 'Model'}</span>
         <span className="shrink-0 text-ink-3">{[`.${extension}`, size].filter(Boolean).join(' · ')}</span>
         <ToolbarSpacer />
         <span className="@min-[520px]:flex hidden items-center">

@@ -11,7 +11,7 @@ export function BrowserFrameFallback({ tab, src }: BrowserPaneProps) {
   return (
     <ViewerFrame>
       <ViewerToolbar>
-        <span className="truncate px-1" title={src}>
+        <span className="truncate px-1.5" title={src}>
           {src}
         </span>
         <ToolbarSpacer />

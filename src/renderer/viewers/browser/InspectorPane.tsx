@@ -18,7 +18,7 @@ export function InspectorPane({ inspected, isShown, onClose }: InspectorPaneProp
   return (
     <div className="flex h-1/2 flex-col border-t">
       <ViewerToolbar>
-        <span className="px-1 font-medium">Inspector</span>
+        <span className="px-1.5 font-medium">Inspector</span>
         <ToolbarSpacer />
         <ToolbarTool label="Close inspector" onClick={onClose}>
           <X aria-hidden="true" />

@@ -48,7 +48,7 @@ export function DocxViewer({ tab }: ViewerProps) {
   return (
     <ViewerFrame>
       <ViewerToolbar>
-        <span className="px-1">Word document</span>
+        <span className="px-1.5">Word document</span>
         <ToolbarSpacer />
         <ToolbarTool label="Zoom out" disabled={!ready} onClick={() => zoomTo(previousZoom(scale))}>
           <ZoomOut aria-hidden="true" />

@@ -50,7 +50,7 @@ export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolb
   return (
     <ViewerToolbar>
       {/* Shrinks first, so that the storey stays readable in a narrow window. */}
-      <span className="min-w-0 shrink-50 truncate pl-1">
+      <span className="min-w-0 shrink-50 truncate pl-1.5">
         {loaded ? meshes(loaded.model.meshCount) : tab.title}
       </span>
       {loaded?.model.approximate && (
