@@ -18,7 +18,7 @@ beforeEach(async () => {
   // The service keeps running when the app ends, like a hosted one.
   service = await TestService.start({ accessMs: ACCESS_MS });
   line = await Line.start(service.port);
-  options = await signedInAt(service, line);
+  options = await signedInAt(service, { port: line.port });
   app = await App.start(options);
   await app.openFolderWith({ 'wood.txt': 'oak\n' });
 });

@@ -30,7 +30,7 @@ let chat: ChatSummary;
 beforeEach(async () => {
   service = await TestService.start();
   line = await Line.start(service.port);
-  const options = await signedInAt(service, line);
+  const options = await signedInAt(service, { port: line.port });
   env = options.env;
   app = await App.start(options);
   await app.openFolderWith({ 'wood.txt': 'oak\n' });
