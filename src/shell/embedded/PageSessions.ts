@@ -133,11 +133,17 @@ export class PageSessions {
       tell('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately });
     }
     tell('Page.setInterceptFileChooserDialog', { enabled: true });
-    // These responses may redirect a page or frame to another program.
-    const documents = { resourceType: 'Document', requestStage: 'Response' } as const;
-    // The browser only reports that a server asks for a password if it has paused the request.
-    const everything = {};
-    tell('Fetch.enable', { patterns: [documents, everything], handleAuthRequests: true });
+    tell('Fetch.enable', {
+      patterns: [
+        // These responses may redirect a page or frame to another program.
+        { resourceType: 'Document', requestStage: 'Response' },
+        // The browser only reports that a server asks for a password if it has paused the request. Requests of scripts
+        // are never paused: the browser would report all that they upload, and crash if that is large.
+        { resourceType: 'Document' },
+        { resourceType: 'Image' },
+      ],
+      handleAuthRequests: true,
+    });
     tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
