@@ -39,7 +39,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   const tools = useRevitTools();
   // In the 3D view, the elevation is picked on the model itself, which must stay visible.
   const onModel = useRevit((state) => activeRevitView(state)?.kind === '3d' && state.modelReady);
-  const narrow = onModel && '@max-[840px]/pane:hidden';
+  const narrow = onModel ? '@max-[840px]/pane:hidden' : '@max-[340px]/pane:hidden';
   const [typed, setTyped] = useState<string | null>(null);
   const id = useId();
   const elevation = numberOr(values.LEVEL_ELEV, 0);
@@ -107,7 +107,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
         <label className="col-span-2 flex items-center gap-1.5">
           <input
             type="checkbox"
-            className="size-3.5 accent-accent"
+            className="size-3.5 shrink-0 accent-accent"
             checked={values.makePlanView !== false}
             onChange={() => tools.command('place.makePlanView')}
           />
@@ -117,16 +117,14 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
         </label>
       </div>
       <ToolCardFooter>
-        <span className={cn(narrow)}>
-          Heights are picked here: Revit’s elevations are images in this tab.
-        </span>
+        <span className={narrow}>Heights are picked here: Revit’s elevations are images in this tab.</span>
       </ToolCardFooter>
     </ToolCard>
   );
 }
 
 interface StripProps {
-  readonly className: string | false;
+  readonly className: string;
   readonly elevation: number;
   readonly name: string;
   onPick(elevation: number): void;

@@ -38,7 +38,7 @@ export function ToolCard({ title, children }: ToolCardProps) {
       aria-label={title}
       onSubmit={submit}
       onKeyDown={keepTab}
-      className="absolute top-3 right-3 z-10 flex max-h-[calc(100%-1.5rem)] flex-col overflow-y-auto rounded-lg border border-line bg-raised text-sm shadow-lg"
+      className="absolute top-3 right-3 z-10 flex max-h-[calc(100%-1.5rem)] max-w-[calc(100%-1.5rem)] flex-col overflow-y-auto rounded-lg border border-line bg-raised text-sm shadow-lg"
     >
       <div className="flex items-center justify-between border-line border-b py-1 pr-1 pl-3">
         <span className="font-medium">{title}</span>
