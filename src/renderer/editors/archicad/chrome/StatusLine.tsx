@@ -19,7 +19,7 @@ export function StatusLine() {
   const live = useArchicadSelector((state) => state.live);
   const plan = useArchicadSelector((state) => state.plan);
   return (
-    <div className="relative flex h-[25px] shrink-0 items-center gap-2.5 border-(--ac-separator) border-t-2 bg-(--ac-bar) px-2.5 text-(--ac-text-2) text-[11px]">
+    <div className="relative flex h-[25px] shrink-0 items-center gap-2.5 overflow-x-clip border-(--ac-separator) border-t-2 bg-(--ac-bar) px-2.5 text-(--ac-text-2) text-[11px]">
       {/* The prompt takes the space of the last change if needed, above all when it gives the reason for an error. */}
       <span className="min-w-0 flex-auto truncate" title={prompt}>
         {prompt}
@@ -29,7 +29,7 @@ export function StatusLine() {
       <EditsOnTheirWay />
       {live?.agentBusy && (
         <span title="Dolva is working in this project" className="flex shrink-0 items-center gap-1">
-          <AgentIcon /> Dolva is working
+          <AgentIcon /> <span className="@max-[400px]/editor:hidden">Dolva is working</span>
         </span>
       )}
       {live && <Problem live={live} />}

@@ -48,7 +48,7 @@ export function RevitStatusBar() {
           title="The agent's Revit worker holds the document: edits from this tab wait until the run has finished."
         >
           <span className="size-2 animate-pulse rounded-full bg-current" />
-          Dolva is working in this model
+          <span className="@max-[400px]/editor:hidden">Dolva is working in this model</span>
         </Note>
       )}
       <HistoryButtons />
