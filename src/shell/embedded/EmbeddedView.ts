@@ -380,19 +380,15 @@ export class EmbeddedView implements WebView {
   }
 
   /**
-   * Refuses a part of the page that needs a password. The browser would ask for it in an invisible dialog, and the
-   * page would not respond to clicks until then. If the whole page needs one, it has failed to load.
+   * Refuses an image that needs a password. The browser would ask for it in an invisible dialog, and the page would not
+   * respond to clicks until then.
    */
-  #refuseLogin(
-    { requestId, frameId, resourceType }: Protocol.Fetch.AuthRequiredEvent,
-    sessionId: string,
-  ): void {
-    const isPage = resourceType === 'Document' && frameId === this.sessions.target.targetId;
-    const authChallengeResponse = { response: isPage ? 'Default' : 'CancelAuth' } as const;
+  #refuseLogin({ requestId }: Protocol.Fetch.AuthRequiredEvent, sessionId: string): void {
+    const authChallengeResponse = { response: 'CancelAuth' } as const;
     this.sessions
       .sendTo(sessionId, 'Fetch.continueWithAuth', { requestId, authChallengeResponse })
       .catch(ignored);
-    if (!isPage) this.post('notice', PASSWORD_WANTED);
+    this.post('notice', PASSWORD_WANTED);
   }
 
   #askToLeave({ url, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {

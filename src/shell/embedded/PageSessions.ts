@@ -137,9 +137,8 @@ export class PageSessions {
       patterns: [
         // These responses may redirect a page or frame to another program.
         { resourceType: 'Document', requestStage: 'Response' },
-        // The browser only reports that a server asks for a password if it has paused the request. Requests of scripts
-        // are never paused: the browser would report all that they upload, and crash if that is large.
-        { resourceType: 'Document' },
+        // The browser only reports that a server asks for a password if it has paused the request. Other requests are
+        // not paused: the browser would report all that they upload, which may be too long to receive.
         { resourceType: 'Image' },
       ],
       handleAuthRequests: true,
