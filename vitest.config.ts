@@ -1,4 +1,5 @@
 import { isBuiltin } from 'node:module';
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { endWithStarter } from './scripts/recentNode.mjs';
 import { setUp } from './scripts/setup.mjs';
@@ -47,8 +48,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           setupFiles: ['scripts/waitSetup.ts'],
           ...timeouts(240_000),
-          // Each file starts an app of its own; more at once only slow each other down.
-          maxWorkers: 3,
+          // Each file starts an app of its own, with several processes. More at once only slow each other down.
+          maxWorkers: availableParallelism() < 8 ? 3 : 5,
         },
       },
     ],
