@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { fieldsOf, itemsOf } from '../../../../shared/read';
 import { keepMessage, takeMessages } from '../../client/unsent/keptMessages';
 import { type AnswerDraft, EMPTY_ANSWER } from './questions';
@@ -25,7 +26,9 @@ export function useTypedAnswers(
     let isWanted = true;
     void takeMessages(PLACE).then((kept) => {
       const stored = itemsOf(kept[cardId]).map(readDraft);
-      if (isWanted) setDrafts((typed) => (typed ? withTyped(stored, typed) : stored));
+      if (!isWanted) return;
+      // Drawn at once. The next key would otherwise replace the stored text, which isn't in the field yet.
+      flushSync(() => setDrafts((typed) => (typed ? withTyped(stored, typed) : stored)));
     });
     return () => {
       isWanted = false;
