@@ -28,7 +28,7 @@ export interface Environment {
     readonly isHidden: () => boolean;
     readonly onNextFrame: (listener: () => void) => Stop;
     readonly onOnline: (listener: () => void) => Stop;
-    /** Calls the listener when the page is closed, which is the last chance to save anything. */
+    /** Calls the listener, possibly twice, when the page is closed. This is the last chance to save anything. */
     readonly onLeave: (listener: () => void) => Stop;
   };
   readonly service: {
@@ -91,6 +91,9 @@ export interface Environment {
   readonly countRequest: () => void;
 }
 
+/** The browser may drop messages that are sent during the last of these events. */
+const LEAVING = ['beforeunload', 'pagehide'] as const;
+
 export const pageEnvironment: Environment = {
   page: {
     socketBase: () => buildSettings().socketBase,
@@ -105,8 +108,10 @@ export const pageEnvironment: Environment = {
       return () => window.removeEventListener('online', listener);
     },
     onLeave(listener) {
-      window.addEventListener('pagehide', listener);
-      return () => window.removeEventListener('pagehide', listener);
+      for (const type of LEAVING) window.addEventListener(type, listener);
+      return () => {
+        for (const type of LEAVING) window.removeEventListener(type, listener);
+      };
     },
   },
   service: backendApi,
