@@ -75,7 +75,7 @@ async function openRevit({ folder, machine, person }: App): Promise<Work> {
         await plan.click(WALL);
         return person.shown();
       };
-      // After an undo, the wall returns to this level a moment later. Until then, a click selects the floor.
+      // The plan shows the wall again a moment after the undo. Until then, the click selects the floor below it.
       await expect.poll(select, { interval: 500 }).toContain('Walls (1)');
     },
     chosen: () => program.document.elements.get(program.idOf('IW-03'))?.level,

@@ -155,7 +155,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     });
     if (inspected === null) this.onViewCreated.emit(view);
     else this.#inspectors.show(view, inspected);
-    // Before the socket resumes, because the user may already have typed another address.
+    // The first page must begin to load before the socket delivers its messages, which may request another address.
     if (inspected === null && !opened) await view.progress.loadFirst();
     socket.resume();
     this.#clipboard.open().catch((error: unknown) => {

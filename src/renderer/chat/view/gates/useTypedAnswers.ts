@@ -27,7 +27,7 @@ export function useTypedAnswers(
     void takeMessages(PLACE).then((kept) => {
       const stored = itemsOf(kept[cardId]).map(readDraft);
       if (!isWanted) return;
-      // Drawn at once. The next key would otherwise replace the stored text, which isn't in the field yet.
+      // React must draw the stored text at once: a key pressed before that would replace it.
       flushSync(() => setDrafts((typed) => (typed ? withTyped(stored, typed) : stored)));
     });
     return () => {
