@@ -65,12 +65,26 @@ test('a panned plan looks the same as one that is drawn from scratch', async () 
   await plan.drag([0.2, 0.9], 160, -96);
   // This also moves the pointer off the plan, which removes the highlight.
   await gallery.person.press('Light', 'radio');
-  await wait(300);
-  const moved = await pixelsOf(plan.canvas);
-  await gallery.person.press('Dark', 'radio');
-  await expect.poll(async () => differing(moved, await pixelsOf(plan.canvas))).toBeGreaterThan(0.5);
+  await expectLookOfNewDrawing(plan.canvas);
+});
+
+test('a plan from which elements are removed looks the same as one that is drawn from scratch', async () => {
+  const { canvas } = await openPlan('plans/testing/changingPlan');
+  const { page } = gallery.person;
   await gallery.person.press('Light', 'radio');
-  await expect.poll(async () => differing(moved, await pixelsOf(plan.canvas))).toBeLessThan(0.0005);
+  const before = await pixelsOf(canvas);
+  await page.evaluate(async () => {
+    const button = [...document.querySelectorAll('button')].find(
+      ({ textContent }) => textContent === 'Remove an element',
+    );
+    while (button && !button.disabled) {
+      button.click();
+      // Each change is drawn before the next one.
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    }
+  });
+  expect(differing(before, await pixelsOf(canvas))).toBeGreaterThan(0.02);
+  await expectLookOfNewDrawing(canvas);
 });
 
 test('a plan with a wall far away shows the house, and everything when it is fitted again', async () => {
@@ -100,6 +114,16 @@ test('walls are drawn with mouse and keyboard, and Escape ends the tool step by 
   await person.press('Draw walls');
   await person.sees('First point of the wall');
 });
+
+/** Checks that a plan in light colours looks the same after it has been drawn in dark ones. */
+async function expectLookOfNewDrawing(canvas: ElementHandle<HTMLCanvasElement>): Promise<void> {
+  await wait(300);
+  const drawn = await pixelsOf(canvas);
+  await gallery.person.press('Dark', 'radio');
+  await expect.poll(async () => differing(drawn, await pixelsOf(canvas))).toBeGreaterThan(0.5);
+  await gallery.person.press('Light', 'radio');
+  await expect.poll(async () => differing(drawn, await pixelsOf(canvas))).toBeLessThan(0.0005);
+}
 
 async function pixelsOf(canvas: ElementHandle<HTMLCanvasElement>): Promise<Buffer> {
   const picture = await canvas.evaluate((element) => {

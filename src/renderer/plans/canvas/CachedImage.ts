@@ -24,22 +24,33 @@ interface Work<Content> extends Picture<Content> {
   readonly steps: Iterator<void>;
 }
 
+/**
+ * Returns the part of the canvas, in CSS pixels, in which two contents may look different. Null if they have
+ * too little in common.
+ */
+export type FindChangedRegion<Content> = (from: Content, to: Content, view: PlanView) => ScreenBox | null;
+
 const NO_SHIFT: ScreenPoint = { x: 0, y: 0 };
 
 /**
  * Caches the image of something that takes longer to draw than one frame. While a new image is drawn in
- * slices, the last one is shown, moved and scaled to fit the view. If the plan was only panned, the image is
- * moved and only the newly visible strips are drawn.
+ * slices, the last one is shown, moved and scaled to fit the view. If the plan was only panned or edited, the
+ * image is reused, and only the newly visible strips and the changed region are drawn.
  */
 export class CachedImage<Content extends object> {
   readonly #draw: (surface: DrawingSurface, content: Content) => Iterable<void>;
+  readonly #changedRegion: FindChangedRegion<Content>;
   #shown: Picture<Content> | null = null;
   #work: Work<Content> | null = null;
   /** The canvas shown before the current one, reused for the next image. */
   #spare: OffscreenCanvasRenderingContext2D | null = null;
 
-  constructor(draw: (surface: DrawingSurface, content: Content) => Iterable<void>) {
+  constructor(
+    draw: (surface: DrawingSurface, content: Content) => Iterable<void>,
+    changedRegion: FindChangedRegion<Content> = () => null,
+  ) {
     this.#draw = draw;
+    this.#changedRegion = changedRegion;
   }
 
   /** Draws until `deadline`, a time of `performance.now()`. Returns whether the image is up to date. */
@@ -77,15 +88,16 @@ export class CachedImage<Content extends object> {
   #begin(of: Wanted<Content>): Work<Content> {
     const { width, height, ratio, view, paper, content } = of;
     const ctx = this.#blankCanvas(width, height);
-    const shift = this.#shown && shiftBetween(this.#shown.of, of);
+    const reusable = this.#shown && this.#reusablePart(this.#shown.of, of);
     let patternOrigin = NO_SHIFT;
     let regions: readonly ScreenBox[] = [{ x0: 0, y0: 0, x1: width, y1: height }];
-    if (this.#shown && shift) {
+    if (this.#shown && reusable) {
+      const { shift } = reusable;
       ctx.drawImage(this.#shown.ctx.canvas, shift.x, shift.y);
       // The pattern dots have moved with the image, and the new strips must line up with them.
       const { x, y } = this.#shown.patternOrigin;
       patternOrigin = { x: x + shift.x / ratio, y: y + shift.y / ratio };
-      regions = uncovered(width, height, shift);
+      regions = reusable.regions;
     }
     const draw = this.#draw;
     const steps = (function* () {
@@ -102,6 +114,25 @@ export class CachedImage<Content extends object> {
       }
     })();
     return { of, ctx, patternOrigin, steps };
+  }
+
+  /** Returns how an image must move to be reused, and the regions to draw again. Null if it can't be reused. */
+  #reusablePart(from: Wanted<Content>, to: Wanted<Content>) {
+    const shift = shiftBetween(from, to);
+    if (!shift) return null;
+    const { width, height, ratio, view, content } = to;
+    const strips = uncovered(width, height, shift);
+    if (shallow(from.content, content)) return { shift, regions: strips };
+    const changed = this.#changedRegion(from.content, content, view);
+    if (!changed) return null;
+    // Whole device pixels, because a clip through a pixel would blend the old image with the new one.
+    const region = {
+      x0: Math.max(0, Math.floor(changed.x0 * ratio)),
+      y0: Math.max(0, Math.floor(changed.y0 * ratio)),
+      x1: Math.min(width, Math.ceil(changed.x1 * ratio)),
+      y1: Math.min(height, Math.ceil(changed.y1 * ratio)),
+    };
+    return { shift, regions: [region, ...strips].filter(hasArea) };
   }
 
   #blankCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
@@ -129,12 +160,13 @@ function finishes({ steps, ctx }: Work<unknown>, deadline: number): boolean {
 }
 
 function isSame(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
-  return isSameExceptPosition(a, b) && a.view.ox === b.view.ox && a.view.oy === b.view.oy;
+  return (
+    shallow(a.content, b.content) && haveSameScale(a, b) && a.view.ox === b.view.ox && a.view.oy === b.view.oy
+  );
 }
 
-function isSameExceptPosition(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
+function haveSameScale(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
   return (
-    shallow(a.content, b.content) &&
     a.paper === b.paper &&
     a.width === b.width &&
     a.height === b.height &&
@@ -148,7 +180,7 @@ function isSameExceptPosition(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
  * is not enough.
  */
 function shiftBetween(from: Wanted<unknown>, to: Wanted<unknown>): ScreenPoint | null {
-  if (!isSameExceptPosition(from, to)) return null;
+  if (!haveSameScale(from, to)) return null;
   const x = (to.view.ox - from.view.ox) * to.ratio;
   const y = (to.view.oy - from.view.oy) * to.ratio;
   const wholeX = Math.round(x);
@@ -166,5 +198,7 @@ function uncovered(width: number, height: number, { x, y }: ScreenPoint): readon
     y > 0 ? { x0: 0, y0: 0, x1: width, y1: y } : { x0: 0, y0: height + y, x1: width, y1: height },
     x > 0 ? { x0: 0, y0: top, x1: x, y1: bottom } : { x0: width + x, y0: top, x1: width, y1: bottom },
   ];
-  return strips.filter(({ x0, y0, x1, y1 }) => x1 > x0 && y1 > y0);
+  return strips.filter(hasArea);
 }
+
+const hasArea = ({ x0, y0, x1, y1 }: ScreenBox): boolean => x1 > x0 && y1 > y0;

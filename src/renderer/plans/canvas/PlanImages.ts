@@ -1,10 +1,11 @@
+import { changedRegion } from '../draw/changedRegion';
 import { cssColour } from '../draw/colours';
 import { paintScene } from '../draw/drawPlanScene';
 import { type HighlightLook, paintHighlights } from '../draw/highlights';
 import { drawPlanGrid } from '../draw/overlays';
 import type { DrawingContext, DrawingSurface } from '../draw/screen';
 import type { PlanScene } from '../planTypes';
-import { CachedImage, type Wanted } from './CachedImage';
+import { CachedImage, type FindChangedRegion, type Wanted } from './CachedImage';
 
 export interface PlanPicture {
   readonly scene: PlanScene | null;
@@ -22,7 +23,7 @@ type Highlights = Pick<PlanPicture, 'scene'> & PlanPicture['look'];
  * not redraw the whole plan.
  */
 export class PlanImages {
-  readonly #ground = new CachedImage<Ground>(paintGround);
+  readonly #ground = new CachedImage<Ground>(paintGround, changedGround);
   readonly #highlights = new CachedImage<Highlights>(paintSelection);
 
   /** Draws until `deadline`. Returns whether everything is up to date. */
@@ -42,6 +43,9 @@ export class PlanImages {
     return isGroundDone && areHighlightsDone;
   }
 }
+
+const changedGround: FindChangedRegion<Ground> = (from, to, view) =>
+  from.scene && to.scene && from.grid === to.grid ? changedRegion(from.scene, to.scene, view) : null;
 
 function* paintGround(surface: DrawingSurface, { scene, grid }: Ground): Generator<void> {
   const { ctx, paper, region } = surface;

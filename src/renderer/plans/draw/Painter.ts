@@ -18,7 +18,7 @@ import { drawTextBlock } from './textBlocks';
 const MIN_SIZE = 0.5;
 
 /** Returns how far a drawable may extend beyond its defining points, in CSS pixels. */
-function reachOf(drawable: PlanDrawable, view: PlanView): number {
+export function reachOf(drawable: PlanDrawable, view: PlanView): number {
   switch (drawable.kind) {
     case 'polygon':
       return 1;

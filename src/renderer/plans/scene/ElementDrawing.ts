@@ -1,5 +1,5 @@
 import type { PlanElement, PlanPath, PlanPoint, PlanRing, Rgb } from '../../../shared/cad/plan';
-import { boundsIsEmpty, EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
+import { boundsIsEmpty, EMPTY_BOUNDS, extendBounds, joinBounds } from '../../../shared/geometry/bounds';
 import { signedArea } from '../../../shared/geometry/rings';
 import { minTextScale } from '../draw/textBlocks';
 import type { FillSpec, PlanBucket, PlanDrawable, PlanHit, TextLine } from '../planTypes';
@@ -21,6 +21,8 @@ export class ElementDrawing {
   readonly drawables: { readonly bucket: PlanBucket; readonly drawable: PlanDrawable }[] = [];
   readonly cuts: CutRing[] = [];
   readonly hits: PlanHit[] = [];
+  /** Bounds of all hits. */
+  bounds = EMPTY_BOUNDS;
   readonly #element: string;
 
   constructor({ guid }: PlanElement) {
@@ -96,6 +98,7 @@ export class ElementDrawing {
     if (boundsIsEmpty(bounds)) return;
     const area = rings.reduce((sum, ring) => sum + Math.abs(signedArea(ring)), 0);
     const minScale = this.#textScale;
+    this.bounds = joinBounds(this.bounds, bounds);
     this.hits.push({
       element: this.#element,
       rings,

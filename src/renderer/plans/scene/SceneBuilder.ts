@@ -37,11 +37,10 @@ export class SceneBuilder {
   readonly #elements: Bounds2[] = [];
   #count = 0;
 
-  add({ drawables, hits }: ElementDrawing, level = ONE_LEVEL): void {
+  add({ drawables, hits, bounds }: ElementDrawing, level = ONE_LEVEL): void {
     this.#count++;
     for (const { bucket, drawable } of drawables) this.on(level(bucket))[bucket].push(drawable);
     for (const hit of hits) this.#hits.push(hit);
-    const bounds = hits.reduce((all, hit) => joinBounds(all, hit.bounds), EMPTY_BOUNDS);
     if (!boundsIsEmpty(bounds)) this.#elements.push(bounds);
   }
 
