@@ -53,7 +53,8 @@ test('a command can both send data and overwrite files', () => {
 test.each([
   'grep "mail" rooms.csv; grep -E "^(rm|curl) " rooms.csv | sort -rn | uniq -c',
   `cd "Old plans" && find . -maxdepth 2 -name '*.dwg' -size +1k 2>/dev/null | wc -l`,
-  'ls C:\\Users\\Ada || echo "$HOME"',
+  'ls C:\\Users\\Ada || echo "$HOME"; du -sh *',
+  'tail -n +2 "$HOME/rooms.csv" | cut -d, -f2 | sort -u && grep -in "oak.*door" plans\\rooms.csv',
   'Get-ChildItem -Recurse -Filter *.dwg | Select-Object Name, Length',
 ])('%s only reads', (command) => {
   expect(riskOf(command)).toBe('shell');
@@ -84,9 +85,26 @@ test.each([
   'echo -fprint; find . $_ rooms.csv',
   'sort --output=rooms.csv rooms.csv',
   'uniq rooms.csv doors.csv',
+  'find . ?delete',
+  'HEAD evil.example',
   'cat \\\\evil.example\\plans',
+  'ls /$null/evil.example/plans',
+  // The command may print passwords or keys.
   'cat ~/.ssh/id_rsa',
   'cat ~/.config/Dolva/dolva.json',
+  'cat .en*',
+  "cat '.en[v]'",
+  'cat .e\\nv',
+  'cat server.key|head',
+  'cat rooms.csv,id_rsa',
+  'cat $NOTES',
+  'cd .git && cat config',
+  'grep -ir password .',
+  'grep "" .e*',
+  'dir -Recurse | Get-Content',
+  'echo "$API_KEY"',
+  'dir env:',
+  'cat /proc/self/environ',
 ])('it isn’t clear what %s does', (command) => {
   expect(riskOf(command)).toBe('unclear_shell');
 });

@@ -1,5 +1,4 @@
 import { onlyReads } from './onlyReads';
-import { holdsSecrets } from './thinking/secrets';
 
 const DESTRUCTIVE: readonly RegExp[] = [
   /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|unlink|rename|mkfs|del|erase|move|ren|format(?=\s+\w:)|(?:remove|move|copy|clear|set|out)-\w+|robocopy|(?:sed|perl)\s+(?:-\S+\s+)*(?:-\w*i|--in-place)|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b/i,
@@ -53,9 +52,7 @@ const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\
  * `script` is code in another language that the command runs, where ">" doesn't write to a file.
  */
 export function riskOf(command: string, script = ''): string {
-  // What the command prints reaches the model's server.
-  const namesSecret = command.split(/[\s'"]/).some(holdsSecrets);
-  if (onlyReads(command) && !namesSecret) return 'shell';
+  if (onlyReads(command)) return 'shell';
   const code = `${command}\n${script}`;
   const bare = withoutQuotedOperators(command);
   const has = (patterns: readonly RegExp[]) => patterns.some((pattern) => pattern.test(code));

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { realPathOf } from '../../node/realPathOf';
 import { binaryKindOf } from '../../shared/binaryFiles';
 import { NO_FILE, type TextWindow } from '../../shared/records/fileTools';
 import { riskOf } from './commandRisk';
@@ -6,6 +7,7 @@ import { isThere } from './findFile';
 import { code, count } from './markdown';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
+import { holdsSecrets } from './thinking/secrets';
 
 const SHELL_SCRIPT = /\.(?:sh|ps1|bat|cmd)$/i;
 const OTHER_SCRIPT = /\.(?:py|[cm]?js|vbs)$/i;
@@ -29,7 +31,13 @@ export async function approveCommand(
     return texts.join('\n');
   };
   const commands = `${command}\n${await codeIn(SHELL_SCRIPT)}`;
-  return turn.approve(riskOf(commands, await codeIn(OTHER_SCRIPT)), command);
+  let risk = riskOf(commands, await codeIn(OTHER_SCRIPT));
+  if (risk === 'shell') {
+    // A link with a harmless name may lead to a file with passwords or keys.
+    const targets = await Promise.all(paths.map((path) => realPathOf(path).catch(() => path)));
+    if (targets.some(holdsSecrets)) risk = 'unclear_shell';
+  }
+  return turn.approve(risk, command);
 }
 
 /** State of a file before the agent writes it. */

@@ -527,7 +527,9 @@ test('refuses wrong arguments before the user is asked', async () => {
   expect(page.runFrames.some(({ type }) => type === 'approval.request')).toBe(false);
 });
 
-posixTest('asks for a script as for its code, and shows no card for a file that was deleted', async () => {
+posixTest('asks for a script or a link as for its target, and shows no card for a deleted file', async () => {
+  file('server.key', 'PASSWORD=hunter2');
+  symlinkSync(join(folder, 'server.key'), join(folder, 'plan.txt'));
   // Written in an earlier run.
   file('count.py', 'print([room for room in rooms if room.area > 20])');
   file('clear.py', 'shutil.rmtree("photos")');
@@ -537,19 +539,20 @@ posixTest('asks for a script as for its code, and shows no card for a file that 
     calls(['run_command', { command: 'unlink sort.sh' }]),
     calls(['run_command', { command: 'test -f "count.py"', description: 'Look for it' }]),
     calls(['run_command', { command: 'test -f ./clear.py' }]),
+    calls(['run_command', { command: 'cat plan.txt' }]),
     says('Sorted.'),
   );
   page.ask('Sort the photos', folder);
   const kinds: string[] = [];
   await page.runNextTool(tools);
-  for (let asked = 0; asked < 5; asked++) {
+  for (let asked = 0; asked < 6; asked++) {
     const { call_id, kind } = await page.next('approval.request');
     kinds.push(kind);
     page.send({ type: 'approval.response', call_id, approved: true });
     await page.runNextTool(tools);
   }
-  const destructive = 'destructive_shell';
-  expect(kinds).toEqual(['write_file', destructive, destructive, 'unclear_shell', destructive]);
+  const [destructive, unclear] = ['destructive_shell', 'unclear_shell'];
+  expect(kinds).toEqual(['write_file', destructive, destructive, unclear, destructive, unclear]);
   expect(await page.answer()).toBe('Sorted.');
 });
 
