@@ -99,8 +99,10 @@ export function rhinoHandlers(
     },
 
     RHINO_OPS: (_caller, path, batch) => unchecked(parts.rhinoOpsCall(fileOf(path), batch)),
-    RHINO_UNDO: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'undo', {}),
-    RHINO_REDO: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'redo', {}),
+    RHINO_UNDO: (_caller, path, expected) =>
+      parts.rhinoEditCall(fileOf(path), 'undo', expected ? { expected } : {}),
+    RHINO_REDO: (_caller, path, expected) =>
+      parts.rhinoEditCall(fileOf(path), 'redo', expected ? { expected } : {}),
     RHINO_SAVE: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'save', {}),
     RHINO_COMMAND: (_caller, path, request) =>
       parts.rhinoEditCall(fileOf(path), 'command', fieldsOf(request)),

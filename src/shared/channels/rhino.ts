@@ -18,7 +18,7 @@ import type {
   RhinoSelectionEvent,
   RhinoShowRequest,
 } from '../cad/rhino/link';
-import type { RhinoOpsBatch, RhinoOpsReply, RhinoOpsResult } from '../cad/rhino/operations';
+import type { RhinoExpectation, RhinoOpsBatch, RhinoOpsReply, RhinoOpsResult } from '../cad/rhino/operations';
 import type { RhinoPanelData, RhinoPanelName } from '../cad/rhino/panels';
 import { of, push, request } from './table';
 
@@ -41,8 +41,8 @@ export const rhinoChannels = {
   RHINO_SNAPS: request('dolva:rhino:snaps', 'rhino', 'snaps', of<(path: string, ids: readonly string[]) => RhinoOpsResult<{ readonly objects?: readonly RhinoSnapPoints[] }>>()),
   RHINO_CLOSEST: request('dolva:rhino:closest', 'rhino', 'closest', of<(path: string, ids: readonly string[], point: RhinoPoint) => RhinoOpsResult<{ readonly point?: RhinoPoint | null }>>()),
   RHINO_OPS: request('dolva:rhino:ops', 'rhino', 'ops', of<(path: string, batch: RhinoOpsBatch) => RhinoOpsResult<RhinoOpsReply>>()),
-  RHINO_UNDO: request('dolva:rhino:undo', 'rhino', 'undo', of<(path: string) => RhinoOpsResult>()),
-  RHINO_REDO: request('dolva:rhino:redo', 'rhino', 'redo', of<(path: string) => RhinoOpsResult>()),
+  RHINO_UNDO: request('dolva:rhino:undo', 'rhino', 'undo', of<(path: string, expected?: RhinoExpectation | null) => RhinoOpsResult>()),
+  RHINO_REDO: request('dolva:rhino:redo', 'rhino', 'redo', of<(path: string, expected?: RhinoExpectation | null) => RhinoOpsResult>()),
   RHINO_SAVE: request('dolva:rhino:save', 'rhino', 'save', of<(path: string) => RhinoOpsResult>()),
   RHINO_SELECT: request('dolva:rhino:select', 'rhino', 'select', of<(path: string, ids: readonly string[], add?: boolean) => RhinoOpsResult>()),
   RHINO_VIEW: request('dolva:rhino:view', 'rhino', 'view', of<(path: string, request: Readonly<Record<string, unknown>>) => RhinoOpsResult>()),

@@ -69,6 +69,24 @@ test('a user can change an object again before the page has heard of the last ch
   expect(await hide(column, false)).toMatchObject({ status: 'stale', ids: [column] });
 });
 
+test('an undo takes back nothing that its user has not seen', async () => {
+  const { rhino, path, calls } = await begin();
+  const { session } = rhino.document;
+  const undo = (counter: number) => calls.rhinoEditCall(path, 'undo', { expected: { session, counter } });
+  const move = () => rhino.act('move', { ids: ['C-01'], by: [1, 0, 0] });
+  move();
+  move();
+  expect(await undo(1)).toMatchObject({ status: 'stale' });
+  // Rhino's user changes the document after the core has checked it.
+  rhino.act('delay', { command: 'undo', ms: 300, times: 1 });
+  const late = undo(2);
+  await expect.poll(() => rhino.requests.at(-1)?.command).toBe('undo');
+  move();
+  expect(await late).toMatchObject({ status: 'stale' });
+  const both = await Promise.all([undo(3), undo(3)]);
+  expect(both.map(({ status }) => status)).toEqual(['ok', 'ok']);
+});
+
 test('a new object is also created if Rhino has been restarted meanwhile, unless it uses another object', async () => {
   const { path, calls } = await begin();
   const send = (operation: object) =>

@@ -34,10 +34,12 @@ const DOING: Readonly<Record<RhinoEditKind, string>> = {
   command: 'running a command',
 };
 
+type EditBody = Readonly<Record<string, unknown>> & { readonly expected?: RhinoExpectation };
+
 interface Edit {
   readonly file: string;
   readonly kind: RhinoEditKind;
-  readonly body: Readonly<Record<string, unknown>>;
+  readonly body: EditBody;
   /** The Rhino and its document as they were before the edit. */
   readonly holder: RhinoHolder;
 }
@@ -50,12 +52,7 @@ interface EditParts {
 
 /** Changes documents in Rhino for the viewer. */
 export interface RhinoEditing {
-  rhinoEditCall(
-    path: string,
-    kind: RhinoEditKind,
-    body: Readonly<Record<string, unknown>> & { readonly expected?: RhinoExpectation },
-    label?: string,
-  ): Promise<RhinoOpsResult>;
+  rhinoEditCall(path: string, kind: RhinoEditKind, body: EditBody, label?: string): Promise<RhinoOpsResult>;
   rhinoOpsCall(path: string, batch: RhinoOpsBatch): Promise<RhinoOpsResult>;
 }
 
@@ -68,6 +65,10 @@ export function createRhinoEditing({ bridge, journals, live }: EditParts): Rhino
     if (kind === 'ops') return typeof body.key === 'string' ? sendWithKey(write, EDIT_MS) : write(EDIT_MS);
     // A command isn't retried, because the state of the document doesn't show whether it ran.
     if (kind === 'command') return write(EDIT_MS);
+    // Rhino undoes its latest change, which must be one that the user has seen.
+    if (kind !== 'save' && body.expected && !isCurrent(holder.document, body.expected)) {
+      throw new BridgeError('stale', 409, 'The model has changed in Rhino since.');
+    }
     const isDone = async () => {
       const now = await bridge.documents.find(file);
       return now.status === 'open' ? isEditDone(kind, holder.document, now.holder.document) : null;
@@ -144,6 +145,9 @@ async function stateAfterOwnEdits(
 /** Whether an operation creates an object without using others. An extrusion uses its curve. */
 const isIndependent = ({ op, kind }: Readonly<Record<string, unknown>>): boolean =>
   op === 'rh.create' && kind !== 'extrude';
+
+const isCurrent = ({ session, counter }: RhinoDocument, expected: RhinoExpectation): boolean =>
+  session === expected.session && counter === expected.counter;
 
 function isEditDone(kind: 'undo' | 'redo' | 'save', before: RhinoDocument, now: RhinoDocument): boolean {
   return kind === 'save' ? now.saves > before.saves : now.counter !== before.counter;

@@ -238,7 +238,7 @@ export interface RhinoCommandContext {
   select(ids: Iterable<string>): void;
   /** Undoes the last edit. While a command is waiting for input, takes back its last point instead. */
   undo(): unknown;
-  /** Undoes the last edit even while a command is waiting for input. */
+  /** Undoes an edit even while a command is waiting for input. */
   readonly undoEdit: RhinoEdits['undo'];
   /** Repeats the edit that was undone. Does nothing while a command is waiting for input. */
   redo(): unknown;
@@ -301,7 +301,11 @@ export interface RhinoEdits {
   run(label: string, operations: readonly RhinoOp[], since?: RhinoExpectation | null): Promise<RhinoOutcome>;
   /** Returns the state of the document that the tab shows, to pass it to `run` once the user has finished. */
   now(): RhinoExpectation | null;
-  undo(): Promise<EditOutcome>;
+  /**
+   * Undoes an edit, by default the last one. Waits for an edit that Rhino has not finished, and does nothing if
+   * somebody else has changed the document since.
+   */
+  undo(edit?: Promise<RhinoOutcome>): Promise<EditOutcome>;
   redo(): Promise<EditOutcome>;
   save(): Promise<EditOutcome>;
   applyPending(): Promise<void>;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type BridgeRequest, Refusal } from '../../frame/bridge';
-import { textOf, textsOf } from '../../frame/values';
+import { recordOf, textOf, textsOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
 import { withoutThings } from '../operations/operation';
@@ -28,6 +28,10 @@ const step =
   (rhino: Rhino, request: BridgeRequest): object => {
     rhino.checkIdle();
     const document = documentIn(rhino, request);
+    const { session = document.session, counter = document.counter } = recordOf(request.body.expected);
+    if (session !== document.session || counter !== document.counter) {
+      throw new Refusal(409, 'stale', 'The model has changed in Rhino since.');
+    }
     const set = rhino.tellOfChange(document, document[kind]('editor'));
     if (!set) throw new Refusal(422, 'undo_unavailable', `There is nothing to ${kind}.`);
     return { counter: set.counter, revision: set.revision, label: set.label };

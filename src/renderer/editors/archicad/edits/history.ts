@@ -6,15 +6,13 @@ import type {
 } from '../../../../shared/cad/archicad/operations';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { type EditOutcome, refusedEdit, replyOf } from '../../kit/edits/outcome';
+import { showWhileSlow } from '../../kit/edits/showWhileSlow';
 import type { ArchicadEditorState, ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
 import { activeView, showsOwnEdits, viewName } from '../store/readers';
 import { noteGroupStep } from './createdGroups';
 import { shortUndoLabel } from './labels';
 import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
 import { remapSelection } from './remapSelection';
-
-/** Time in ms after which the user is told that an undo waits for its edit. */
-const SLOW_MS = 500;
 
 /** Time in ms that the plan may take to show what Archicad has carried out. */
 const MAX_PLAN_WAIT_MS = 10_000;
@@ -133,13 +131,7 @@ export function createHistory(store: ArchicadEditorStore) {
    */
   async function undoRunning(edit: RunningEdit): Promise<ArchicadOutcome> {
     running = running.filter((other) => other !== edit);
-    const text = `Undo waits until Archicad has finished “${edit.label}”.`;
-    const timer = setTimeout(() => toast.message(text, { id: edit.key }), SLOW_MS);
-    const endWaiting = () => {
-      clearTimeout(timer);
-      toast.dismiss(edit.key);
-    };
-    edit.outcome.then(endWaiting, endWaiting);
+    showWhileSlow(`Undo waits until Archicad has finished “${edit.label}”.`, edit.outcome);
     await edit.sent;
     return step('Undo', { key: edit.key }, edit);
   }

@@ -116,6 +116,10 @@ export class EditQueue<Edit extends WaitingEdit> {
     });
   }
 
+  get isApplying(): boolean {
+    return this.#isApplying;
+  }
+
   /** Sends one or all edits, and stops at the first that is not applied. */
   async apply(id?: string): Promise<void> {
     this.#withdraw();

@@ -66,17 +66,15 @@ export const copyObjects = changing('copy', async (ids, ask, { edit, undoEdit })
   const prompt = 'Point to copy to. Press Enter when done';
   // Neither copies nor their undo are awaited, so that the user can go on while Rhino is still working.
   const copies: ReturnType<typeof edit>[] = [];
-  let undone: Promise<unknown> = Promise.resolve();
   for (;;) {
     const to = await ask.getNextPoint({ prompt, base });
     if (to === 'undo') {
       const last = copies.pop();
       if (!last) return;
-      undone = undone.then(async () => (await last).status === 'done' && undoEdit());
+      void undoEdit(last);
     } else if (to) {
       const matrix = toRhinoMatrix(translationBetween(base, to));
-      // Rhino undoes its latest edit, so a new copy must not come before the undo of another one.
-      copies.push(undone.then(() => edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }])));
+      copies.push(edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]));
     } else return;
   }
 });

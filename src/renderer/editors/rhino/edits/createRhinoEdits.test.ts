@@ -1,5 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RhinoOpsBatch, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/cad/rhino/operations';
+import type {
+  RhinoExpectation,
+  RhinoOpsBatch,
+  RhinoOpsReply,
+  RhinoOpsResult,
+} from '../../../../shared/cad/rhino/operations';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import type { RhinoDocStore } from '../editorTypes';
@@ -14,14 +19,16 @@ const remove = (...ids: string[]) => [{ op: 'rh.delete', ids }] as const;
 let store: RhinoDocStore;
 let edits: ReturnType<typeof createRhinoEdits>;
 let sent: RhinoOpsBatch[];
-let answer: (batch: RhinoOpsBatch) => RhinoOpsResult<RhinoOpsReply>;
+let answer: (batch: RhinoOpsBatch) => RhinoOpsResult<RhinoOpsReply> | Promise<RhinoOpsResult<RhinoOpsReply>>;
 let undo: RhinoOpsResult;
+let undone: (RhinoExpectation | null | undefined)[];
 let toasts: ShownToasts;
 const state = () => store.getState();
 
 beforeEach(() => {
   vi.useFakeTimers();
   sent = [];
+  undone = [];
   answer = () => ({ status: 'ok', result: {} });
   globalThis.dolva = fakeDolva({
     rhino: {
@@ -29,7 +36,10 @@ beforeEach(() => {
         sent.push(batch);
         return answer(batch);
       },
-      undo: async () => undo,
+      async undo(_path, expected) {
+        undone.push(expected);
+        return undo;
+      },
     },
   }).api;
   toasts = spyOnToasts();
@@ -141,7 +151,7 @@ test('Rhino learns what the user saw, and a typed value that it refuses can repl
   expect(sent.map(({ expected }) => expected)).toEqual([since, since]);
   state().applyPatch(rhinoPatch({ reach: { from: 'one.0', to: 'one.9' } }));
   toasts.press('Retry');
-  expect(sent.at(-1)).toMatchObject({ label: 'Rename', expected: { counter: 9 } });
+  await vi.waitFor(() => expect(sent.at(-1)).toMatchObject({ label: 'Rename', expected: { counter: 9 } }));
 });
 
 test("a drawn object that Rhino can't accept is kept for a retry", async () => {
@@ -156,7 +166,42 @@ test("a drawn object that Rhino can't accept is kept for a retry", async () => {
   await vi.waitFor(() => expect(toasts.texts.at(-1)).toMatch('Rhino is busy.'));
   answer = () => ({ status: 'ok', result: {} });
   toasts.press('Retry');
-  expect(sent.map(({ operations }) => operations)).toEqual([point, point]);
+  await vi.waitFor(() => expect(sent.map(({ operations }) => operations)).toEqual([point, point]));
+});
+
+test('an undo takes back the edit that is still running, and later edits wait for it', async () => {
+  undo = { status: 'ok', result: {} };
+  const { session } = rhinoLive();
+  const responses: ((result: RhinoOpsResult<RhinoOpsReply>) => void)[] = [];
+  answer = () => new Promise((respond) => responses.push(respond));
+  const steps = () => [sent.length, undone.length];
+  const done = edits.run('Move', remove('a'));
+  const undoing = edits.undo();
+  void edits.run('Delete', remove('b'));
+  await vi.advanceTimersByTimeAsync(500);
+  expect(steps()).toEqual([1, 0]);
+  expect(toasts.texts).toEqual(['Undo waits until Rhino has finished the last edit.']);
+  responses[0]?.({ status: 'ok', result: { counter: 5 } });
+  await Promise.all([done, undoing]);
+  expect(undone).toEqual([{ session, counter: 5 }]);
+
+  // Rhino refuses the second edit, so its undo must not take back an older one.
+  const nothing = edits.undo();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(steps()).toEqual([2, 1]);
+  responses[1]?.({ status: 'rejected', code: 'rejected', message: 'The object is locked.' });
+  expect(await nothing).toMatchObject({ status: 'refused' });
+  expect(steps()).toEqual([2, 1]);
+});
+
+test('the undo of an edit that waits for Rhino discards it', async () => {
+  answer = () => ({ status: 'command_running', message: 'Rhino runs Line.', prompt: 'Start of line' });
+  const copying = edits.run('Copy', remove('a'));
+  await copying;
+  expect(state().pending).toHaveLength(1);
+  await edits.undo(copying);
+  expect(state().pending).toEqual([]);
+  expect(undone).toEqual([]);
 });
 
 test('objects that Rhino has not deleted are shown again', async () => {

@@ -12,8 +12,9 @@ import { createOpenings } from '../../kit/edits/createOpenings';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { lostResponseMessage, repeatIfLost } from '../../kit/edits/lostResponse';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
-import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
+import { type EditOutcome, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import { showFailure } from '../../kit/edits/showFailure';
+import { showWhileSlow } from '../../kit/edits/showWhileSlow';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
 import { isSameUnit } from '../scene/frame';
 import { withoutNewerEdit } from './obsoleteEdits';
@@ -56,6 +57,14 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return live?.state === 'live' || live?.busy ? live.session : null;
   });
 
+  /** Edits without an outcome, oldest first. The next undo refers to the last of them. */
+  let running: readonly Promise<RhinoOutcome>[] = [];
+  /**
+   * Resolves after the last undo, redo or save. Later edits are sent after that, because Rhino would undo them
+   * instead.
+   */
+  let lastStep: Promise<unknown> = Promise.resolve();
+
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
   }
@@ -74,7 +83,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     expected: RhinoExpectation | null,
   ): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const batch = { key: id, label, operations, ...(expected && { expected }) };
-    const response = repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
+    const response = lastStep.then(() => repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost));
     return noteSlowEdit({ src, id, label, program: 'Rhino' }, response);
   }
 
@@ -171,7 +180,17 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   owner.own(queue.end);
   owner.own(store.subscribe(() => queue.offer()));
 
-  async function run(edit: RhinoQueuedEdit, since = now()): Promise<RhinoOutcome> {
+  function run(...args: Parameters<typeof runNow>): Promise<RhinoOutcome> {
+    const outcome = runNow(...args);
+    running = [...running, outcome];
+    const forget = () => {
+      running = running.filter((other) => other !== outcome);
+    };
+    outcome.then(forget, forget);
+    return outcome;
+  }
+
+  async function runNow(edit: RhinoQueuedEdit, since = now()): Promise<RhinoOutcome> {
     if (!isOpenInRhino(state())) {
       // Only drawn objects are worth a retry. Everything else is quickly repeated by hand.
       const { label, operations } = edit;
@@ -189,6 +208,38 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     const outcome = outcomeOf(edit, answer, again);
     queue.dropObsolete(edit, outcome);
     return outcome;
+  }
+
+  function inOrder(step: () => Promise<EditOutcome>): Promise<EditOutcome> {
+    const outcome = lastStep.then(step);
+    lastStep = outcome.catch(() => {});
+    return outcome;
+  }
+
+  /** Undoes the given edit. Without one, undoes the last change that the tab shows. */
+  async function undo(edit = running.at(-1)): Promise<EditOutcome> {
+    if (queue.isApplying) {
+      const message = 'Undo: Rhino is still applying the edits that waited. Try again when it has finished.';
+      toast.message(message);
+      return refusedEdit(message, true);
+    }
+    const since = now();
+    if (!edit) return inOrder(() => runAction('Undo', () => dolva.rhino.undo(src, since)));
+    running = running.filter((other) => other !== edit);
+    showWhileSlow('Undo waits until Rhino has finished the last edit.', edit);
+    return inOrder(async () => {
+      const outcome = await edit;
+      const held = outcome.status === 'waiting' ? state().pending.at(-1) : undefined;
+      if (held) {
+        queue.discard(held.id);
+        return { status: 'done', reply: undefined };
+      }
+      // The user has been told why the edit failed, and no older one may be undone instead.
+      if (outcome.status === 'refused' || outcome.status === 'unknown') return outcome;
+      const counter = replyOf(outcome)?.counter;
+      const expected = since && counter !== undefined ? { ...since, counter } : since;
+      return runAction('Undo', () => dolva.rhino.undo(src, expected));
+    });
   }
 
   async function runAction(
@@ -213,9 +264,12 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       return run({ ...edit, waitsFor: 'agent', unit: state().catalog?.unit_scale_m ?? null }, since);
     },
     now,
-    undo: () => runAction('Undo', dolva.rhino.undo),
-    redo: () => runAction('Redo', dolva.rhino.redo),
-    save: () => runAction('Save', dolva.rhino.save),
+    undo,
+    redo() {
+      const since = now();
+      return inOrder(() => runAction('Redo', () => dolva.rhino.redo(src, since)));
+    },
+    save: () => inOrder(() => runAction('Save', () => dolva.rhino.save(src))),
     applyPending: () => queue.apply(),
     offerRetry,
     end: owner.end,
