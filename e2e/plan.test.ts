@@ -69,8 +69,10 @@ test('a panned plan looks the same as one that is drawn from scratch', async () 
 });
 
 test('a plan from which elements are removed looks the same as one that is drawn from scratch', async () => {
-  const { canvas } = await openPlan('plans/testing/changingPlan');
+  const { canvas, drag } = await openPlan('plans/testing/changingPlan');
   const { page } = gallery.person;
+  // A plan that was moved isn't fitted again when its elements or its size change.
+  await drag([0.2, 0.9], 160, -96);
   await gallery.person.press('Light', 'radio');
   const before = await pixelsOf(canvas);
   await page.evaluate(async () => {
@@ -115,13 +117,19 @@ test('walls are drawn with mouse and keyboard, and Escape ends the tool step by 
   await person.sees('First point of the wall');
 });
 
-/** Checks that a plan in light colours looks the same after it has been drawn in dark ones. */
+/** Checks that a plan in light colours looks the same after it has been drawn from scratch. */
 async function expectLookOfNewDrawing(canvas: ElementHandle<HTMLCanvasElement>): Promise<void> {
+  const { page } = gallery.person;
   await wait(300);
   const drawn = await pixelsOf(canvas);
   await gallery.person.press('Dark', 'radio');
   await expect.poll(async () => differing(drawn, await pixelsOf(canvas))).toBeGreaterThan(0.5);
+  // The canvas keeps its last two images, so it must show two others before it draws the first one again.
+  const { width = 0, height = 0 } = page.viewport() ?? {};
+  await page.setViewport({ width: width - 100, height });
+  await expect.poll(async () => (await pixelsOf(canvas)).length).toBeLessThan(drawn.length);
   await gallery.person.press('Light', 'radio');
+  await page.setViewport({ width, height });
   await expect.poll(async () => differing(drawn, await pixelsOf(canvas))).toBeLessThan(0.0005);
 }
 

@@ -42,8 +42,11 @@ export class CachedImage<Content extends object> {
   readonly #changedRegion: FindChangedRegion<Content>;
   #shown: Picture<Content> | null = null;
   #work: Work<Content> | null = null;
-  /** The canvas shown before the current one, reused for the next image. */
-  #spare: OffscreenCanvasRenderingContext2D | null = null;
+  /**
+   * The image shown before the current one. It is shown again if the user returns to the last story, and its
+   * canvas is reused otherwise.
+   */
+  #last: Picture<Content> | null = null;
 
   constructor(
     draw: (surface: DrawingSurface, content: Content) => Iterable<void>,
@@ -56,11 +59,15 @@ export class CachedImage<Content extends object> {
   /** Draws until `deadline`, a time of `performance.now()`. Returns whether the image is up to date. */
   prepare(wanted: Wanted<Content>, deadline: number): boolean {
     while (!this.#shown || !isSame(this.#shown.of, wanted)) {
+      if (!this.#work && this.#last && isSame(this.#last.of, wanted)) {
+        [this.#shown, this.#last] = [this.#last, this.#shown];
+        continue;
+      }
       // An outdated image is finished all the same: it is closer to the current view than the shown one, and
       // during continuous panning no image would ever be finished otherwise.
       this.#work ??= this.#begin(wanted);
       if (!finishes(this.#work, deadline)) return false;
-      this.#spare = this.#shown?.ctx ?? null;
+      this.#last = this.#shown;
       this.#shown = this.#work;
       this.#work = null;
     }
@@ -82,7 +89,7 @@ export class CachedImage<Content extends object> {
   forget(): void {
     this.#shown = null;
     this.#work = null;
-    this.#spare = null;
+    this.#last = null;
   }
 
   #begin(of: Wanted<Content>): Work<Content> {
@@ -136,8 +143,8 @@ export class CachedImage<Content extends object> {
   }
 
   #blankCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
-    const spare = this.#spare;
-    this.#spare = null;
+    const spare = this.#last?.ctx;
+    this.#last = null;
     if (spare?.canvas.width === width && spare.canvas.height === height) {
       spare.reset();
       return spare;
