@@ -403,7 +403,7 @@ async function runUnderLock(
     const isFollowed = mode === 'undo' && history.nextRedo !== null;
     const deleted = isFollowed ? operations.flatMap((op) => (op.op === 'ac.delete' ? op.ids : [])) : [];
     const before = await readOpeningsByPosition(archicad, deleted);
-    const stories = isWorksheet ? [] : storiesIn(await archicad.tapir('GetStories'));
+    const stories = isWorksheet || mode === 'undo' ? [] : storiesIn(await archicad.tapir('GetStories'));
     const sequence = await runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
     const isNeeded = mode === 'redo' && history.nextRedo?.openings?.size;
     const openings = isNeeded ? await readOpeningsByPosition(archicad, createdBy(sequence.ran)) : before;

@@ -77,21 +77,23 @@ export function createArchicadEditing(
     });
   };
 
-  /** Runs a task that reads from Archicad before an undo or redo. */
+  /**
+   * Runs a task that reads from Archicad before an undo or redo. The task receives the operations with the
+   * current numbers of their stories. Returns null if one of these stories was deleted.
+   */
   const beforeStep = <Result>(
     { file }: EditContext,
-    { databaseId }: UndoStep,
-    read: (archicad: EditedArchicad) => Promise<Result>,
-  ): Promise<Result> => {
-    const task = ({ port }: ArchicadHolder) => read(editedArchicad(port, databaseId !== undefined));
+    { databaseId, stories }: UndoStep,
+    operations: readonly ArchicadOp[],
+    read: (archicad: EditedArchicad, operations: readonly ArchicadOp[]) => Promise<Result>,
+  ): Promise<Result | null> => {
+    const task = async ({ port }: ArchicadHolder) => {
+      const archicad = editedArchicad(port, databaseId !== undefined);
+      const current = followStories(operations, stories, storiesIn(await archicad.tapir('GetStories')));
+      return current && read(archicad, current);
+    };
     return inOpenProject(parts.instances.projects, file, task, 'high', 'undoing a step');
   };
-
-  /** Returns operations of a step with the current numbers of their stories, or null if one was deleted. */
-  const onCurrentStories = (ctx: EditContext, step: UndoStep, operations: readonly ArchicadOp[]) =>
-    beforeStep(ctx, step, async (archicad) =>
-      followStories(operations, step.stories, storiesIn(await archicad.tapir('GetStories'))),
-    );
 
   /**
    * Deletes the data that undo has stored in the project. This happens after the last tab was closed, or at
@@ -148,12 +150,13 @@ export function createArchicadEditing(
         }
         await ctx.journal.recordReported();
         const { label, databaseId } = step;
-        const inverse = await onCurrentStories(ctx, step, step.inverse);
-        if (!inverse) return dropped(step, 'undo', STORY_LOST, history);
-        const { losses, isChanged } = await beforeStep(ctx, step, async (archicad) => ({
-          losses: await readUndoLosses(archicad, inverse),
-          isChanged: await isChangedSinceLeft(archicad, step, inverse),
+        const found = await beforeStep(ctx, step, step.inverse, async (archicad, operations) => ({
+          operations,
+          losses: await readUndoLosses(archicad, operations),
+          isChanged: await isChangedSinceLeft(archicad, step, operations),
         }));
+        if (!found) return dropped(step, 'undo', STORY_LOST, history);
+        const { operations, losses, isChanged } = found;
         // The history only knows who has added these elements once the journal has recorded them.
         if (losses.hosted.length > 0) await ctx.journal.check('read');
         if (losses.filled !== null) return dropped(step, 'undo', losses.filled, history);
@@ -165,7 +168,7 @@ export function createArchicadEditing(
         if (questions.length > 0 && options.force !== true) {
           return unable('changed', questions.join(' '), history);
         }
-        const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations: inverse };
+        const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations };
         const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
         const { outcome, replaced, lapsed, rest } = applied;
         if (lapsed !== null) return dropped(step, 'undo', lapsed, history);
@@ -187,11 +190,12 @@ export function createArchicadEditing(
         const { label, databaseId, broken } = step;
         if (broken !== undefined) return dropped(step, 'redo', broken, history);
         await ctx.journal.recordReported();
-        const operations = await onCurrentStories(ctx, step, step.forward);
-        if (!operations) return dropped(step, 'redo', STORY_LOST, history);
-        const isChanged = await beforeStep(ctx, step, (archicad) =>
-          isChangedSinceLeft(archicad, step, operations),
-        );
+        const found = await beforeStep(ctx, step, step.forward, async (archicad, operations) => ({
+          operations,
+          isChanged: await isChangedSinceLeft(archicad, step, operations),
+        }));
+        if (!found) return dropped(step, 'redo', STORY_LOST, history);
+        const { operations, isChanged } = found;
         if ((isChanged ?? history.hasRedoChanged) && options.force !== true) {
           return unable('changed', changedText(label, 'Redoing'), history);
         }
