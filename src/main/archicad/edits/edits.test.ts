@@ -170,6 +170,15 @@ test.each<[does: string, edit: ArchicadOp, details: object, asks: boolean]>([
   expect(await project.undo()).toMatchObject({ status: asks ? 'changed' : 'ok' });
 });
 
+test('undo doesn’t mistake rounding errors for someone else’s change', async () => {
+  const project = await openForEditing();
+  // Moving this wall there and back changes the last digit of its position in tenths of millimetres.
+  const ends = { begCoordinate: { x: 0.03175, y: 0 }, endCoordinate: { x: 24, y: 0 } };
+  const created = await project.edit({ op: 'ac.create', kind: 'Wall', items: [ends] });
+  await project.edit(move(...(created.status === 'ok' ? created.result.created : [])));
+  for (let step = 0; step < 2; step += 1) expect(await project.undo()).toMatchObject({ status: 'ok' });
+});
+
 test('undo doesn’t mistake an edit that can’t be undone for someone else’s change', async () => {
   const project = await openForEditing();
   await project.edit(move(id));

@@ -1,6 +1,5 @@
 import { guidOf, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
-import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledOr, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
@@ -158,9 +157,5 @@ export function exactPoint(value: unknown): OpPoint | null {
   const { x, y } = fieldsOf(value);
   return Number.isFinite(x) && Number.isFinite(y) ? [Number(x), Number(y)] : null;
 }
-
-/** Returns the same text for values that differ only by rounding errors. */
-export const comparableText = (value: unknown): string =>
-  JSON.stringify(value, (_, part: unknown) => (typeof part === 'number' ? roundTo(part, 4) : part)) ?? '';
 
 export const uniqueIds = (ids: readonly string[]): readonly string[] => [...new Set(ids)];

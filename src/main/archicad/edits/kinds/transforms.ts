@@ -1,10 +1,10 @@
 import { withoutGuids } from '../../../../shared/cad/archicad/guids';
 import { type ArchicadOp, OPENING_REFUSALS } from '../../../../shared/cad/archicad/operations';
+import { roundTo } from '../../../../shared/geometry/roundTo';
 import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, textOr } from '../../../../shared/read';
 import { elementGuids, elementsOf } from '../../bridge';
 import {
-  comparableText,
   elementId,
   errorMessage,
   ifRefused,
@@ -85,7 +85,10 @@ async function newCopies(
 }
 
 /** Returns the same text for elements that differ only in their GUIDs or by rounding errors. */
-const contentOf = (entry: Fields | undefined): string => withoutGuids(comparableText(entry));
+function contentOf(entry: Fields | undefined): string {
+  const rounded = (_: string, part: unknown) => (typeof part === 'number' ? roundTo(part, 4) : part);
+  return withoutGuids(JSON.stringify(entry, rounded) ?? '');
+}
 
 async function multiply(
   archicad: EditedArchicad,

@@ -1,8 +1,9 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, textOr } from '../../../../shared/read';
 import { geometrySnapshotFields } from '../kinds/elementTypes';
 import type { EditedArchicad } from '../kinds/operationKind';
-import { comparableText, readDetails, readModificationStamps, uniqueIds } from '../replies';
+import { readDetails, readModificationStamps, uniqueIds } from '../replies';
 import { archicadOpTouchedIds } from '../sequence';
 import { snapshotModifyFields } from './stateReaders';
 import type { UndoStep } from './undoSteps';
@@ -18,6 +19,8 @@ export type ElementsAsLeft = ReadonlyMap<string, Fields>;
  */
 const MAX_DETAILS = 500;
 const STAMP = 'modiStamp';
+/** Largest difference in metres or radians between values that count as equal. */
+const ROUNDING_ERROR = 0.0001;
 
 const DETAILS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex', 'details'] as const;
 
@@ -90,7 +93,7 @@ export async function isChangedSinceLeft(
       const before = left.get(id);
       const current = now.get(id);
       const part = before && current && overwrittenBy(op, before);
-      if (part && comparableText(part) !== comparableText(overwrittenBy(op, current))) return true;
+      if (part && !isSame(part, overwrittenBy(op, current))) return true;
       // An element also has properties and other data that its details don't contain.
       if (!part || op.op === 'ac.delete') isCertain = false;
     }
@@ -121,4 +124,17 @@ function overwrittenBy(op: ArchicadOp, entry: Fields): unknown {
     default:
       return null;
   }
+}
+
+/**
+ * Whether two values are equal except for rounding errors, which remain when a change is undone. Rounded values
+ * can't be compared instead, because such an error may also change the last digit.
+ */
+function isSame(one: unknown, other: unknown): boolean {
+  if (typeof one === 'number' && typeof other === 'number') return Math.abs(one - other) < ROUNDING_ERROR;
+  if (Array.isArray(one) && Array.isArray(other)) {
+    return one.length === other.length && one.every((item, index) => isSame(item, other[index]));
+  }
+  if (!isRecord(one) || !isRecord(other)) return one === other;
+  return Object.keys({ ...one, ...other }).every((name) => isSame(one[name], other[name]));
 }
