@@ -1,7 +1,6 @@
 #!/bin/sh
 # Stands in for `mv` and `cp`: runs the system's program of the same name, but first copies the files that the
 # program is about to replace to the folder DOLVA_REPLACED. Paths may contain any character, also line breaks.
-# Files that `cp -r` replaces inside an existing folder aren't kept, because comparing two large folders takes too long.
 
 program=${0##*/}
 own=${0%/*}
@@ -95,7 +94,8 @@ print_equal_names() {
     END { if (count > 20) print "  and " count - 20 " more" }'
 }
 
-# Creates an empty file for the copy of $to and sets `copy` to its path. Adds a number if the name is taken.
+# Creates an empty file in a folder for the copy of $to, and sets `copy` to its path. Adds a number if the name is
+# taken.
 reserve_copy() {
   name=${to##*/}
   case $name in
@@ -103,7 +103,7 @@ reserve_copy() {
     *) extension='' ;;
   esac
   stem=${name%"$extension"}
-  copy=$DOLVA_REPLACED/$name
+  copy=$1/$name
   copy_number=1
   # With this option, the shell refuses to write to an existing file. Other commands may be doing the same now.
   set -C
@@ -114,20 +114,40 @@ reserve_copy() {
       stem=''
     fi
     copy_number=$((copy_number + 1))
-    copy="$DOLVA_REPLACED/$stem ($copy_number)$extension"
+    copy="$1/$stem ($copy_number)$extension"
   done
   set +C
 }
 
-# Copies the file that a source is about to replace, if there is one.
+# Copies the files that a source is about to replace, if there are any.
 keep() {
-  [ "$failed" ] && return
   to=$target
   if [ "$into_folder" ]; then
     name=${1%"${1##*[!/]}"}
     [ "$parents" ] || name=${name##*/}
-    to=${target%/}/$name
+    [ "$name" = . ] || to=${target%/}/$name
   fi
+  keep_at "$1" "$to" "$DOLVA_REPLACED"
+  # On macOS, `cp -R folder/ target` copies the contents of the folder instead of the folder.
+  case $1 in */) [ "$to" = "$target" ] || keep_at "$1" "$target" "$DOLVA_REPLACED" ;; esac
+}
+
+# Copies what the first path is about to replace at the second one. The third path is the folder for the copies.
+keep_at() {
+  [ "$failed" ] && return
+  # `mv` never replaces files inside a folder.
+  if [ "$program" = cp ] && [ -d "$1" ] && [ -d "$2" ]; then
+    name=${2##*/}
+    case $name in . | ..) name='' ;; esac
+    set -- "$1" "${2%/}" "$3${name:+/$name}"
+    for entry in "$1"/* "$1"/.[!.]* "$1"/..?*; do
+      name=${entry##*/}
+      # Links to folders may lead in circles.
+      [ -d "$entry" ] && [ -h "$entry" ] && [ -h "$2/$name" ] || keep_at "$entry" "$2/$name" "$3"
+    done
+    return
+  fi
+  to=$2
   # Other programs would take such a path for an option.
   case $to in -*) to=./$to ;; esac
   [ -f "$to" ] && [ -s "$to" ] || return
@@ -136,9 +156,10 @@ keep() {
   [ "$1" -ef "$to" ] && return
   # `mv` only replaces the link itself.
   [ "$program" = mv ] && [ -h "$to" ] && return
+  cmp -s -- "$1" "$to" && return
   # Other users may not be allowed to read the file.
-  [ -d "$DOLVA_REPLACED" ] || (umask 077 && mkdir -p "$DOLVA_REPLACED")
-  reserve_copy
+  [ -d "$3" ] || (umask 077 && mkdir -p "$3")
+  reserve_copy "$3"
   # A hard link takes neither time nor space, but `cp` would change the content of both files.
   if { [ "$program" = mv ] && ln -f "$to" "$copy" 2>/dev/null; } || cp -p "$to" "$copy"; then
     kept=$((kept + 1))
