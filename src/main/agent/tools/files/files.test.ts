@@ -173,6 +173,7 @@ test('finds lines in text files, sorted by file name', () => {
     'long.txt': `${'!'.repeat(2000)}fire door${'!'.repeat(2000)}`,
     'large.txt': 'fire door',
     'old.txt': Buffer.from('T\xfcr: fire door', 'latin1'),
+    'House.ifc': "#1=IFCSPACE('B\\X2\\00FC\\X0\\ro')",
   });
   truncateSync(join(folder, 'large.txt'), 5 * 1024 * 1024 + 1);
   const search = (pattern: string, glob: string | null = null, maxResults = 200) => {
@@ -197,10 +198,12 @@ test('finds lines in text files, sorted by file name', () => {
       'out/x.txt:1:fire door',
     ],
     truncated: false,
-    files_scanned: 9,
+    files_scanned: 10,
     files_left_out: 2,
     files_too_large: [join(folder, 'large.txt')],
   });
+  expect(search('Büro').found).toEqual(["House.ifc:1:#1=IFCSPACE('Büro')"]);
+  expect(search('B\\\\X2').found).toHaveLength(1);
   expect(search('door', '*.{csv,log}').found).toHaveLength(2);
   expect(search('door', 'a/**/*.csv').found).toHaveLength(1);
   expect(search('door', null, 4)).toMatchObject({ truncated: true, files_scanned: 3 });

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { ifcGuidToUuid } from '../../../../shared/cad/ifcGuid';
+import { decodeIfcLetters } from '../../../../shared/cad/ifcText';
 
 export interface IfcSurfaceStyles {
   /** Names of all styles in the file. */
@@ -199,26 +200,8 @@ function referenceIn(argument = ''): number | null {
 const referencesIn = (argument = ''): readonly number[] =>
   [...argument.matchAll(/#(\d+)/g)].map(([, digits]) => Number(digits));
 
-const CODES =
-  /''|\\X2\\((?:[0-9A-F]{4})+)\\X0\\|\\X4\\((?:[0-9A-F]{8})+)\\X0\\|\\X\\([0-9A-F]{2})|\\S\\(.)|\\P[A-I]\\|\\\\/gi;
-
 /** Decodes a text in an IFC file. Returns an empty text for any other argument. */
 function stepText(argument = ''): string {
   const text = /^'(.*)'$/s.exec(argument)?.[1] ?? '';
-  const letters = (digits: string, length: number) =>
-    digits.replace(new RegExp(`.{${length}}`, 'g'), (code) => letterOf(Number.parseInt(code, 16)));
-  return text.replace(CODES, (code, two?: string, four?: string, one?: string, shifted?: string) => {
-    if (code === "''") return "'";
-    if (code === '\\\\') return '\\';
-    if (two) return letters(two, 4);
-    if (four) return letters(four, 8);
-    if (one) return letters(one, 2);
-    return shifted ? letterOf(shifted.charCodeAt(0) + 128) : '';
-  });
+  return decodeIfcLetters(text).replace(/''|\\\\/g, (doubled) => doubled.charAt(0));
 }
-
-/**
- * Returns the character for a code, including halves of surrogate pairs. Invalid codes return the replacement
- * character.
- */
-const letterOf = (code: number): string => (code <= 0x10ffff ? String.fromCodePoint(code) : '\ufffd');

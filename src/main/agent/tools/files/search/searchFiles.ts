@@ -10,6 +10,7 @@ import {
 } from 'node:fs';
 import { basename, join } from 'node:path';
 import { binaryKindOf } from '../../../../../shared/binaryFiles';
+import { decodeIfcLetters } from '../../../../../shared/cad/ifcText';
 import { looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
 import { shortened } from '../../../../../shared/shortened';
@@ -96,7 +97,10 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     }
     scanned += 1;
     if (status && changedRecently(status, WRITING_MS)) beingWritten.push(path);
-    for (const [index, line] of splitTextLines(found.text).entries()) {
+    const isIfc = extensionOf(path) === 'ifc';
+    for (const [index, written] of splitTextLines(found.text).entries()) {
+      // The agent may also search for a code that it has read in the file.
+      const line = isIfc && wanted.find(written) < 0 ? decodeIfcLetters(written) : written;
       const position = wanted.find(line);
       if (position < 0) continue;
       matches.push({ path, line: index + 1, text: partAround(line, position) });
