@@ -10,10 +10,8 @@ import type { LoadedModel } from './LoadedModel';
 /** The user's settings for viewing a model. */
 export interface ModelView {
   readonly mode: '3d' | 'plan';
-  /**
-   * Index of the storey whose plan is shown, cut a little above its floor. Null until the user chooses one.
-   */
-  readonly storey: number | null;
+  /** Storey whose plan is shown, cut a little above its floor. Null until the user chooses one. */
+  readonly storey: Storey | null;
   /** Height in metres that the user chose for the cut, or null to use that of the storey. */
   readonly cutHeight: number | null;
   readonly wireframe: boolean;
@@ -69,9 +67,11 @@ export function useModelView(
 
 const PLAN_CUT_ABOVE_STOREY_M = 1.2;
 
-/** Returns the storey whose plan is shown. A new version of the file may have fewer storeys. */
-export const planStorey = ({ storey }: ModelView, storeys: readonly Storey[]): Storey | undefined =>
-  storeys[storey ?? -1] ?? groundStorey(storeys);
+/** Returns the storey whose plan is shown. A new version of the file may have other storeys. */
+export function planStorey({ storey }: ModelView, storeys: readonly Storey[]): Storey | undefined {
+  const named = storeys.filter(({ name }) => name === storey?.name);
+  return named.find(({ elevation }) => elevation === storey?.elevation) ?? named[0] ?? groundStorey(storeys);
+}
 
 /**
  * Returns the height in metres above which a plan hides the model, or null if it is unknown because there are

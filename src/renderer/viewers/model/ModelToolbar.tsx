@@ -129,7 +129,9 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
           aria-label="Storey"
           className="field h-7 min-w-20 max-w-40 px-1.5"
           value={cutHeight === null ? labels.get(storeyLabel(storey, storeys)) : 'custom'}
-          onChange={(event) => onView({ storey: Number(event.target.value), cutHeight: null })}
+          onChange={(event) =>
+            onView({ storey: storeys[Number(event.target.value)] ?? null, cutHeight: null })
+          }
         >
           {cutHeight !== null && <option value="custom">Custom height</option>}
           {Array.from(labels, ([label, index]) => (
