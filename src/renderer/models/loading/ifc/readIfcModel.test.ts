@@ -201,6 +201,19 @@ test('a building in a national grid is always at the same place near the origin,
   expect(await placesOf()).toEqual(places);
 });
 
+test.each([0, 2_683_440])(
+  'a building %i m east keeps its place when a new version of its file lacks the first products',
+  async (east) => {
+    const file = movedTo(ifcOfWalls(1, 20), [east, 0, 0], 1, false);
+    const placeOfLast = async (version: string) => {
+      const [wall] = (await load(version)).objectsByElement.get(guidOf('wall', 19)) as readonly [Object3D];
+      return new Box3().setFromObject(wall).min.x;
+    };
+    const withoutFirst = file.replaceAll(/^.*IFCWALL\('wall\d_.*$/gm, '');
+    expect(await placeOfLast(withoutFirst)).toBeCloseTo(await placeOfLast(file));
+  },
+);
+
 test('several readers return the same model as a single one', async () => {
   const stair = "#90000=IFCSTAIR('stair',$,$,$,$,$,$,$,$);\n";
   const file = ifcOfWalls(3, 250).replace('ENDSEC;\nEND-', `${stair}ENDSEC;\nEND-`);

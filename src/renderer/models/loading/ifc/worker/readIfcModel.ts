@@ -19,7 +19,7 @@ import { hasBody, isPlace } from './bodies';
 import { IfcGeometries } from './IfcGeometries';
 import { IfcLines, listOf, textOf } from './IfcLines';
 import { northOf } from './north';
-import { placedStoreys, readIfcStoreys, zeroOfBuilding } from './storeys';
+import { POSITION, placedStoreys, readIfcStoreys, zeroOfBuilding } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
 import { readTriangleColours } from './triangleColours';
 
@@ -31,9 +31,6 @@ const BATCH_MS = 24;
 
 /** Number of neighbouring products that the same reader reads in a row. */
 const RUN = 10;
-
-/** Index of the first of the three numbers in a matrix that move a shape. */
-const POSITION = 12;
 
 const WHOLE: IfcShare = { index: 0, of: 1 };
 
@@ -70,9 +67,15 @@ export function readIfcModel(
     POSITION,
     POSITION + 3,
   );
-  const zero = zeroOfBuilding(api, model, lines);
-  const isZeroNear = distanceToMove(y - zero) === 0;
-  const shift = [distanceToMove(x), isZeroNear ? zero : distanceToMove(y), distanceToMove(z)] as const;
+  const [zeroX, zeroY, zeroZ] = zeroOfBuilding(api, model, lines);
+  const [movedX = 0, , movedZ = 0] = api.GetCoordinationMatrix(model).slice(POSITION);
+  // The origin must not depend on single products, or else a new version of the file would appear elsewhere.
+  const originNear = (position: number, zero: number, moved: number) =>
+    distanceToMove((distanceToMove(position - zero) === 0 ? zero : position) - moved);
+  const originX = originNear(x, zeroX, movedX);
+  const originY = distanceToMove(y - zeroY);
+  const originZ = originNear(z, zeroZ, movedZ);
+  const shift = [movedX + originX, zeroY + originY, movedZ + originZ] as const;
 
   const geometries = new IfcGeometries(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
@@ -120,12 +123,10 @@ export function readIfcModel(
   }
   postBatch(own.length);
   // Storeys come last, because the library moves the model when it reads the first product.
-  const [, up] = shift;
-  const [east = 0, , south = 0] = api.GetCoordinationMatrix(model).slice(POSITION);
   post({
     kind: 'end',
-    storeys: placedStoreys(api, model, lines, storeys, up),
-    frameOrigin: [shift[0] - east, south - shift[2], up - zero],
+    storeys: placedStoreys(api, model, lines, storeys, shift[1]),
+    frameOrigin: [originX, -originZ, originY],
     roomCount: lines.idsOf(IFCSPACE).length,
     zoneCount: lines.idsOf(IFCSPATIALZONE).length,
     north: northOf(api, model, lines),

@@ -5,6 +5,7 @@ import {
   IFCRELCONTAINEDINSPATIALSTRUCTURE,
   type IfcAPI,
 } from 'web-ifc';
+import type { Point3 } from '../../../../../shared/records/look';
 import type { IfcStorey } from '../records';
 import { type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
 import { lengthUnit } from './lengthUnit';
@@ -66,6 +67,8 @@ function readParents(lines: IfcLines): ReadonlyMap<number, number> {
   return parents;
 }
 
+/** Index of the first of the three numbers in a matrix that move a shape. */
+export const POSITION = 12;
 const UP = 14;
 /** Tolerance in the file's unit. */
 const SAME_HEIGHT = 1e-6;
@@ -73,13 +76,16 @@ const SAME_HEIGHT = 1e-6;
 const MOVED_UP = 13;
 
 /**
- * Returns the height of the building's zero level in metres, in the model as the reader returns it. The reader
+ * Returns the zero point of the building in metres, in the model as the reader returns it, with Y up. The reader
  * moves the model to the first product that it reads, so this must be called after reading one.
  */
-export function zeroOfBuilding(api: IfcAPI, model: number, lines: IfcLines): number {
+export function zeroOfBuilding(api: IfcAPI, model: number, lines: IfcLines): Point3 {
   const placement = lines.idsOf(IFCBUILDING).flatMap((id) => refsOf(lines.read(id)?.ObjectPlacement))[0];
-  const height = placement === undefined ? 0 : (api.GetWorldTransformMatrix(model, placement)[UP] ?? 0);
-  return height * lengthUnit(lines) + (api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0);
+  const matrix = placement === undefined ? [] : api.GetWorldTransformMatrix(model, placement);
+  const [x = 0, y = 0, z = 0] = matrix.slice(POSITION);
+  const [east = 0, up = 0, south = 0] = api.GetCoordinationMatrix(model).slice(POSITION);
+  const unit = lengthUnit(lines);
+  return [x * unit + east, z * unit + up, south - y * unit];
 }
 
 /** Returns the storeys with their heights above `zero`, a height in the model as the reader returns it. */
