@@ -320,13 +320,29 @@ export interface RevitMove {
   readonly turn?: number;
 }
 
-/** Edits drawn before Revit has confirmed them. `optimisticElements` adds edits that wait for the agent. */
+/** An edit that was sent to Revit. It is drawn until the plan contains it. */
+export interface RevitSentEdit {
+  readonly spec: RevitEditSpec;
+  /** Elements that the plan of the model still shows without the edit. */
+  readonly ids: Ids;
+  /** Elements that plans of single views still show without the edit. Revit is asked for these plans later. */
+  readonly viewIds: Ids;
+  /** First revision that contains the edit. Undefined until Revit responds, null if it reports none. */
+  readonly until?: string | null;
+}
+
+/** Edits drawn before the plan contains them. `optimisticElements` adds edits that wait for the agent. */
 export interface RevitOptimisticState {
+  /** Keyed by operation, in the order in which the user made them. */
+  readonly sent: ReadonlyMap<string, RevitSentEdit>;
+  readonly added: ReadonlyMap<string, RevitGhost>;
+}
+
+/** What a plan shows differently because of optimistic edits. */
+export interface RevitOptimisticElements {
   readonly hidden: ReadonlySet<string>;
   readonly moved: ReadonlyMap<string, RevitMove>;
   readonly params: ReadonlyMap<string, RevitParameters>;
-  /** First revision of the plan that includes the deletions and moves. */
-  readonly untilRevision: string | null;
   readonly added: ReadonlyMap<string, RevitGhost>;
 }
 
@@ -649,9 +665,9 @@ export interface RevitDocActions {
   addGhost(ghost: RevitGhost): void;
   settleGhost(key: string, created: Ids, until: string | null): void;
   dropGhost(key: string): void;
-  setOptimistic(fields: Partial<RevitOptimisticState>): void;
-  /** Clears optimistic edits of these elements, or all of them. Ghosts stay. */
-  clearOptimistic(ids?: Ids): void;
+  /** Draws an edit that was sent to Revit, or replaces the one with this key. */
+  drawSentEdit(key: string, edit: RevitSentEdit): void;
+  dropSentEdit(key: string): void;
   setPendingOps(ops: readonly RevitPendingOp[]): void;
 
   setRevision(revision: string): void;

@@ -37,6 +37,7 @@ const model: Pick<HostModelView3DHandle, 'categories'> = {
 };
 
 const state = () => store.getState();
+const moved = (id: string) => optimisticElements(state()).moved.get(id);
 const done = (reply: RevitOpsReply = {}): RevitOpsResult => ({
   status: 'ok',
   port: 1,
@@ -100,7 +101,7 @@ test('a move is drawn at once, sends the previous positions, and is reverted if 
   const record = { unique_id: 'u1', location, parameters: {} } as unknown as RevitElementDetails;
   state().setDetails(new Map([['1', record]]));
   answer = () => {
-    expect(state().optimistic.moved.get('1')).toEqual({ dx: 1, dy: 0 });
+    expect(moved('1')).toEqual({ dx: 1, dy: 0 });
     return done();
   };
   await edits.runEdit(MOVE, ['1', '2']);
@@ -110,14 +111,15 @@ test('a move is drawn at once, sends the previous positions, and is reverted if 
     expected: [{ location: { point: [3, 3, 0] } }, null],
   });
   // The plan shows the move only after its patch has arrived.
-  expect(state().optimistic).toMatchObject({ untilRevision: 's.9.x' });
-  expect(state().optimistic.moved.size).toBe(2);
   await edits.runEdit(MOVE, ['2']);
-  expect(state().optimistic.moved.get('2')).toEqual({ dx: 2, dy: 0 });
+  expect(['1', '2'].map(moved)).toEqual([
+    { dx: 1, dy: 0 },
+    { dx: 2, dy: 0 },
+  ]);
 
   answer = () => ({ status: 'rejected', message: 'It is pinned', result: { warnings: ['It is pinned'] } });
   await edits.runEdit(MOVE, ['3']);
-  expect(state().optimistic.moved.has('3')).toBe(false);
+  expect(moved('3')).toBeUndefined();
   expect(toasts.texts).toEqual(['Move 1 element: It is pinned']);
   expect(state().history.map(({ result }) => result)).toEqual(['applied', 'applied', 'failed']);
   expect(state().inflight).toBe(0);
@@ -253,7 +255,8 @@ test('deleting doors also deletes their tags, but other dependent elements only 
   answer = () => refusal(3, 8);
   await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['2']);
   expect(toasts.texts).toEqual(['Deleting 1 element also deletes 2 hosted elements']);
-  expect(state()).toMatchObject({ selected: ['2'], optimistic: { hidden: new Set() } });
+  expect(state()).toMatchObject({ selected: ['2'] });
+  expect(optimisticElements(state()).hidden).not.toContain('2');
 });
 
 test('pinned elements are kept while the others are deleted, also if Revit has not yet returned their details', async () => {
@@ -299,8 +302,8 @@ test('edits wait while the agent works, and stay in the queue if Revit has not p
   await edits.runEdit({ type: 'pin', pinned: true }, ['2', 'gone']);
   await edits.runCreate(wall({ dependsOn: ['gone'], label: 'Create Door' }));
   expect(sent).toHaveLength(1);
-  const { moved, added } = optimisticElements(state());
-  expect([moved.get('1'), [...added.values()]]).toMatchObject([{ dx: 1, dy: 0 }, [{ queued: true }]]);
+  const { added } = optimisticElements(state());
+  expect([moved('1'), [...added.values()]]).toMatchObject([{ dx: 1, dy: 0 }, [{ queued: true }]]);
   expect(toasts.texts.at(-1)).toBe('Create Door: held until Dolva finishes');
   setBusy(false);
 
@@ -553,7 +556,7 @@ test('an edit that Revit did not apply is not reported as done', async () => {
     status: 'refused',
   });
   expect(state().plan?.elements.map(({ guid }) => guid)).toContain('1');
-  expect(state().optimistic.hidden.size).toBe(0);
+  expect(optimisticElements(state()).hidden.size).toBe(0);
 
   vi.spyOn(dolva.revit, 'save').mockResolvedValue(done({ saved: true, synced: false }));
   expect(await edits.save(true)).toMatchObject({ status: 'refused' });

@@ -3,16 +3,18 @@ import type {
   RevitDocState,
   RevitEditSpec,
   RevitMove,
-  RevitOptimisticState,
+  RevitOptimisticElements,
   RevitParameters,
   RevitPendingOp,
 } from '../editorTypes';
+import { activeRevitView, usesViewPlan } from '../store/readers';
 
-type Optimistic = RevitOptimisticState;
+type Optimistic = RevitOptimisticElements;
 type Details = RevitDocState['details'];
 
-/** Applies an edit to the optimistic state. */
-export function withOptimisticEdit(
+const NOTHING: Omit<Optimistic, 'added'> = { hidden: new Set(), moved: new Map(), params: new Map() };
+
+function withEdit(
   preview: Optimistic,
   edit: RevitEditSpec,
   ids: readonly string[],
@@ -63,22 +65,41 @@ export function revitMovePoint({ dx, dy, turn = 0 }: RevitMove, { x, y }: PlanPo
 }
 
 function withWaiting(preview: Optimistic, { spec, ids }: RevitPendingOp, details: Details): Optimistic {
-  if (spec.type !== 'create') return withOptimisticEdit(preview, spec, ids, details);
+  if (spec.type !== 'create') return withEdit(preview, spec, ids, details);
   const { key, story, ghost: shapes } = spec;
   const ghost = { key, story, shapes, created: null, until: null, queued: true };
   return { ...preview, added: new Map(preview.added).set(key, ghost) };
 }
 
-type Known = Pick<RevitDocState, 'optimistic' | 'details' | 'pendingOps'>;
+type Known = Pick<RevitDocState, 'optimistic' | 'details' | 'pendingOps' | 'openViews' | 'activeViewId'>;
 
-const known = new WeakMap<readonly RevitPendingOp[], Known & { readonly preview: Optimistic }>();
+const known = new WeakMap<
+  RevitDocState['optimistic'],
+  Pick<Known, 'pendingOps'> & {
+    readonly details: Details | null;
+    readonly idsIn: 'ids' | 'viewIds';
+    readonly preview: Optimistic;
+  }
+>();
 
-/** Returns the optimistic state with all edits: those sent to Revit, and those that wait for the agent. */
-export function optimisticElements({ optimistic, details, pendingOps }: Known): Optimistic {
-  if (pendingOps.length === 0) return optimistic;
-  const last = known.get(pendingOps);
-  if (last?.optimistic === optimistic && last.details === details) return last.preview;
-  const preview = pendingOps.reduce((sum, op) => withWaiting(sum, op, details), optimistic);
-  known.set(pendingOps, { optimistic, details, pendingOps, preview });
+/**
+ * Returns what the active view shows differently because of edits that were sent to Revit, and of edits that
+ * wait for the agent.
+ */
+export function optimisticElements(state: Known): Optimistic {
+  const { optimistic, pendingOps } = state;
+  const { sent, added } = optimistic;
+  const idsIn = usesViewPlan(activeRevitView(state)) ? 'viewIds' : 'ids';
+  // Details are often read, and only matter while there are edits.
+  const details = sent.size + pendingOps.length > 0 ? state.details : null;
+  const last = known.get(optimistic);
+  if (last?.pendingOps === pendingOps && last.idsIn === idsIn && last.details === details)
+    return last.preview;
+  const withSent = [...sent.values()].reduce<Optimistic>(
+    (sum, edit) => withEdit(sum, edit.spec, edit[idsIn], state.details),
+    { ...NOTHING, added },
+  );
+  const preview = pendingOps.reduce((sum, op) => withWaiting(sum, op, state.details), withSent);
+  known.set(optimistic, { details, pendingOps, idsIn, preview });
   return preview;
 }

@@ -23,7 +23,6 @@ import {
   showOtherWarnings,
   showRevitWarnings,
 } from './messages';
-import { withOptimisticEdit } from './optimisticEdits';
 import type { ElementReads } from './reads';
 
 type Ids = readonly string[];
@@ -109,7 +108,7 @@ export function createSelectionEdits(
     },
     attempt(edit, ids, key, again) {
       const earlier = state().inflightIds.length > 0 ? unappliedIds : null;
-      applyOptimistically(edit, ids);
+      draw(edit, ids, key);
       state().beginOp(ids);
       const sending = earlier ? sendAfter(earlier, edit, ids, key, again) : send(edit, ids, key, again);
       unappliedIds = sending.then(async (outcome) => {
@@ -136,14 +135,14 @@ export function createSelectionEdits(
     // A deletion has the same result with and without the earlier edit.
     return edit.type === 'delete' || !ids.some((id) => unapplied.includes(id))
       ? send(edit, ids, key, again)
-      : drop(edit, ids, 'not done, because Revit did not confirm the edit before', again);
+      : drop(edit, ids, key, 'not done, because Revit did not confirm the edit before', again);
   }
 
   /** Takes back an edit that has not been sent, and offers `again`. */
-  function drop(edit: RevitEditSpec, ids: Ids, reason: string, again: () => void): RevitOutcome {
+  function drop(edit: RevitEditSpec, ids: Ids, key: string, reason: string, again: () => void): RevitOutcome {
     const label = revitEditLabel(edit, ids);
     state().endOp(ids);
-    revert(edit, ids);
+    revert(edit, ids, key);
     noteFailure(edit, ids, 'refused', reason);
     desk.showFailure(label, reason, { duration: LONG_TOAST_MS, action: retryAction(edit, ids, again) });
     return refusedEdit(`${label}: ${reason}`, true);
@@ -158,17 +157,17 @@ export function createSelectionEdits(
     if (isMove(edit) && chosen.some((id) => lacksOthersChange(state(), id))) {
       const reason =
         'others changed this in Revit, and the plan does not show it yet. Try again in a moment.';
-      return drop(edit, chosen, reason, again);
+      return drop(edit, chosen, key, reason, again);
     }
     const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
     const ids = without(chosen, pinned);
     const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
     state().endOp(chosen);
-    const refused = pinned.length > 0 ? keepPinned(edit, pinned) : [];
+    const refused = pinned.length > 0 ? keepPinned(edit, pinned, key) : [];
     if (!result) return { status: 'partly', reply: {}, refused };
     const label = revitEditLabel(edit, ids);
-    if (result.status === 'ok') settle(edit, ids, label, result.result);
-    else revert(edit, ids);
+    if (result.status === 'ok') settle(edit, ids, key, label, result.result);
+    else revert(edit, ids, key);
     if (result.status !== 'ok' && result.status !== 'busy') refuse(edit, ids, label, result, again);
     const outcome = revitOutcome(result, revitStatusMessage(result, label));
     return outcome.status === 'done' && refused.length > 0
@@ -183,8 +182,8 @@ export function createSelectionEdits(
     return ids.filter((id) => (read?.elements.get(id) ?? state().details.get(id)?.record)?.pinned);
   }
 
-  function keepPinned(edit: RevitEditSpec, pinned: Ids): readonly RefusedPart[] {
-    revert(edit, pinned);
+  function keepPinned(edit: RevitEditSpec, pinned: Ids, key: string): readonly RefusedPart[] {
+    revert(edit, pinned, key);
     const [are, were] = pinned.length === 1 ? ['is', 'was'] : ['are', 'were'];
     const message = `${elementCount(pinned)} ${are} pinned and ${were} not deleted. Unpin first (UP).`;
     noteFailure(edit, pinned, 'refused', message);
@@ -192,23 +191,26 @@ export function createSelectionEdits(
     return pinned.map((id) => ({ id, message }));
   }
 
-  function applyOptimistically(edit: RevitEditSpec, ids: Ids): void {
-    const { details, optimistic, selected, setOptimistic, setSelected } = state();
-    const isPatched = isMove(edit) || edit.type === 'delete';
-    // The patch of an earlier move doesn't include this one.
-    const before = isPatched ? { ...optimistic, untilRevision: null } : optimistic;
-    setOptimistic(withOptimisticEdit(before, edit, ids, details));
+  function draw(edit: RevitEditSpec, ids: Ids, key: string): void {
+    const { selected, drawSentEdit, setSelected } = state();
+    drawSentEdit(key, { spec: edit, ids, viewIds: ids });
     if (edit.type === 'delete') setSelected(without(selected, ids));
   }
 
-  function revert(edit: RevitEditSpec, ids: Ids): void {
-    state().clearOptimistic(ids);
+  function revert(edit: RevitEditSpec, ids: Ids, key: string): void {
+    state().dropSentEdit(key);
     if (edit.type !== 'delete' || state().selected.length > 0) return;
     const elements = revitElementsById(state().plan);
     state().setSelected(ids.filter((id) => elements.has(id)));
   }
 
-  function settle(edit: RevitEditSpec, ids: Ids, label: string, reply: RevitOpsReply): void {
+  /** Draws an edit that Revit has applied until the plan and the 3D model are patched, but not much longer. */
+  function drawUntilShown(edit: RevitEditSpec, ids: Ids, key: string, until: string | null): void {
+    state().drawSentEdit(key, { spec: edit, ids, viewIds: ids, until });
+    desk.later(OPTIMISTIC_MS, () => state().dropSentEdit(key));
+  }
+
+  function settle(edit: RevitEditSpec, ids: Ids, key: string, label: string, reply: RevitOpsReply): void {
     const { results = [], revision_before, revision_after = null, replayed } = reply;
     // Doors and windows that move with their wall are not part of the response.
     const touched = union(
@@ -220,22 +222,17 @@ export function createSelectionEdits(
     if (edit.type === 'delete') {
       const [first] = results;
       const deleted = (first?.result?.deleted ?? first?.element_ids ?? []).map(String);
-      const removed = [...new Set([...deleted, ...ids])];
+      const removed = union(deleted, ids);
       const patch = { path: desk.src, elements: [], removed, revision: revision_after, pending3d: true };
       state().applyPatch(patch);
+      drawUntilShown(edit, removed, key, revision_after);
     } else if (isMove(edit)) {
       state().staleDetails(
         touched.filter((id) => !returnedIds.has(id)),
         null,
       );
-    }
-    if (isMove(edit)) {
-      state().setOptimistic({ untilRevision: revision_after });
-      const { moved } = state().optimistic;
-      const isStillThere = (id: string) => state().optimistic.moved.get(id) === moved.get(id);
-      // If no patch arrives, the positions in the plan are shown again, unless the elements were moved again.
-      desk.later(OPTIMISTIC_MS, () => state().clearOptimistic(ids.filter(isStillThere)));
-    } else state().clearOptimistic(ids);
+      drawUntilShown(edit, ids, key, revision_after);
+    } else state().dropSentEdit(key);
     const warnings = revitWarnings(reply);
     desk.note({
       kind: 'ops',

@@ -34,7 +34,7 @@ export function RevitPropertiesPalette() {
         viewPlans,
         openViews,
         activeViewId,
-        ahead: optimisticElements({ details, optimistic, pendingOps: known.pendingOps }).params,
+        ahead: optimisticElements({ details, optimistic, ...known }).params,
         detailsLoading,
         agentBusy,
         isAway: known.live?.state === 'offline',

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { RevitDocActions, RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';
 import { detailsActions } from './detailsActions';
-import { editActions, NO_OPTIMISTIC_EDITS } from './editActions';
+import { editActions } from './editActions';
 import { planActions } from './planActions';
 import { toolActions } from './toolActions';
 import { viewActions } from './viewActions';
@@ -57,7 +57,7 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   inflightIds: [],
   inflightCreates: 0,
   pendingOps: [],
-  optimistic: NO_OPTIMISTIC_EDITS,
+  optimistic: { sent: new Map(), added: new Map() },
   history: [],
   historyLoaded: false,
 

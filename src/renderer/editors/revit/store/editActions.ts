@@ -1,5 +1,5 @@
-import { isNewerRevision } from '../../../../shared/cad/revision';
-import { withoutEnded } from '../../kit/ids';
+import { isNewerRevision, lacksChanges } from '../../../../shared/cad/revision';
+import { without, withoutEnded } from '../../kit/ids';
 import type { RevitDocActions, RevitDocState, RevitGhost, RevitOptimisticState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 import { withStaleAfter } from './detailsActions';
@@ -8,14 +8,6 @@ type State = RevitDocState;
 type Change = Partial<State>;
 
 const HISTORY_LENGTH = 500;
-
-export const NO_OPTIMISTIC_EDITS: RevitOptimisticState = {
-  hidden: new Set(),
-  moved: new Map(),
-  params: new Map(),
-  untilRevision: null,
-  added: new Map(),
-};
 
 /** Actions for edits in progress and for the state that Revit reports. */
 export function editActions(set: SetState) {
@@ -57,16 +49,14 @@ export function editActions(set: SetState) {
       }),
     dropGhost: (key) => changeGhost(key, () => null),
 
-    setOptimistic: (fields) => set(({ optimistic }) => ({ optimistic: { ...optimistic, ...fields } })),
-    clearOptimistic: (ids) =>
-      set(({ optimistic }) => {
-        const isCleared = (id: string) => !ids || ids.includes(id);
-        const hidden = new Set([...optimistic.hidden].filter((id) => !isCleared(id)));
-        const moved = new Map([...optimistic.moved].filter(([id]) => !isCleared(id)));
-        const params = new Map([...optimistic.params].filter(([id]) => !isCleared(id)));
-        const untilRevision = hidden.size + moved.size > 0 ? optimistic.untilRevision : null;
-        return { optimistic: { ...optimistic, hidden, moved, params, untilRevision } };
-      }),
+    drawSentEdit: (key, edit) =>
+      set(({ optimistic }) => ({
+        optimistic: { ...optimistic, sent: new Map(optimistic.sent).set(key, edit) },
+      })),
+    dropSentEdit: (key) =>
+      set(({ optimistic }) => ({
+        optimistic: { ...optimistic, sent: new Map([...optimistic.sent].filter(([other]) => other !== key)) },
+      })),
 
     setPendingOps: (pendingOps) => set(() => ({ pendingOps })),
 
@@ -117,3 +107,22 @@ export function editActions(set: SetState) {
 
 const withRevision = ({ revision }: State, next: string | null): Change =>
   next && isNewerRevision(revision, next) ? { revision: next } : {};
+
+/**
+ * Returns the sent edits that a plan still lacks after these elements were read at `revision`. Elements are never
+ * read while Revit applies an edit, so they lack all edits to which Revit has not responded.
+ */
+export function editsMissingIn(
+  sent: RevitOptimisticState['sent'],
+  idsIn: 'ids' | 'viewIds',
+  read: readonly string[],
+  revision: string | null,
+): RevitOptimisticState['sent'] {
+  if (sent.size === 0) return sent;
+  return new Map(
+    [...sent].map(([key, edit]) => {
+      const isMissing = edit.until === undefined || lacksChanges(revision, edit.until);
+      return [key, isMissing ? edit : { ...edit, [idsIn]: without(edit[idsIn], read) }];
+    }),
+  );
+}

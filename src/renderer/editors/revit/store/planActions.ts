@@ -12,7 +12,7 @@ import type {
 } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 import { withAllStale, withStaleDetails } from './detailsActions';
-import { NO_OPTIMISTIC_EDITS } from './editActions';
+import { editsMissingIn } from './editActions';
 import {
   activeRevitView,
   isPlanKind,
@@ -81,7 +81,8 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     selected: state.selected.filter((id) => guids.has(id)),
     hovered: null,
     optimistic: {
-      ...NO_OPTIMISTIC_EDITS,
+      // The plan doesn't contain edits to which Revit has not responded.
+      sent: new Map([...optimistic.sent].filter(([, { until }]) => until === undefined)),
       added: ghostsWithout(optimistic.added, ({ created }) => created?.every((id) => guids.has(id)) === true),
     },
     viewPlans: new Map(),
@@ -94,7 +95,11 @@ function withPatch(state: State, patch: RevitPatch): Change {
   const { progress, revision, removed, deleted = removed } = patch;
   if (state.phase !== 'ready' || !state.plan) return levelsLeft(progress);
   const viewPlans = patchedViewPlans(state.viewPlans, patch);
-  if (patch.views) return viewPlans === state.viewPlans ? {} : { viewPlans };
+  if (patch.views) {
+    const read = patch.views.flatMap((view) => view.elements.map(({ guid }) => guid));
+    const sent = editsMissingIn(state.optimistic.sent, 'viewIds', read, null);
+    return { viewPlans, optimistic: { ...state.optimistic, sent } };
+  }
   if (patch.isPartial) return { plan: patchedPlan(state.plan, patch) };
 
   const plan = patchedPlan(state.plan, patch);
@@ -129,28 +134,20 @@ function afterEdit(state: State, patch: RevitPatch): Change {
 }
 
 function optimisticAfter(
-  optimistic: RevitOptimisticState,
-  { revision }: RevitPatch,
+  { sent, added }: RevitOptimisticState,
+  { revision, removed, deleted = removed }: RevitPatch,
   touched: ReadonlySet<string>,
 ): RevitOptimisticState {
   const hasReached = (until: string | null) =>
     until !== null && revision !== null && !isNewerRevision(revision, until);
-  const added = ghostsWithout(
-    optimistic.added,
-    ({ created, until }) => created !== null && (hasReached(until) || created.some((id) => touched.has(id))),
-  );
-  const { hidden, moved, untilRevision } = optimistic;
-  if (hidden.size + moved.size === 0 || touched.size === 0) {
-    return added === optimistic.added ? optimistic : { ...optimistic, added };
-  }
-  if (hasReached(untilRevision)) {
-    return { ...optimistic, added, hidden: new Set(), moved: new Map(), untilRevision: null };
-  }
   return {
-    ...optimistic,
-    added,
-    hidden: new Set([...hidden].filter((id) => !touched.has(id))),
-    moved: new Map([...moved].filter(([id]) => !touched.has(id))),
+    // Deleted elements stay hidden, because the 3D model is patched later.
+    sent: editsMissingIn(sent, 'ids', without([...touched], deleted), revision),
+    added: ghostsWithout(
+      added,
+      ({ created, until }) =>
+        created !== null && (hasReached(until) || created.some((id) => touched.has(id))),
+    ),
   };
 }
 

@@ -108,7 +108,7 @@ test('a view stays on its level if the levels have other numbers when the model 
   expect(state()).toMatchObject({ activeViewId: 'plan:2', tool: 'wall' });
 });
 
-test('a patch replaces optimistic edits and outdated details of its elements', () => {
+test('a patch replaces ghosts and outdated details of its elements', () => {
   const ghost = { story: 0, shapes: [], queued: false, at: 0 };
   state().addGhost({ ...ghost, key: 'shown', created: ['4'], until: 's.9.x' });
   state().addGhost({ ...ghost, key: 'reached', created: ['5'], until: 's.6.b' });
@@ -116,13 +116,10 @@ test('a patch replaces optimistic edits and outdated details of its elements', (
   state().addGhost({ ...ghost, key: 'asked', created: null, until: null });
   state().setDetails(new Map([['1', details('1')]]), 's.5.a');
   state().setDetails(new Map([['2', details('2')]]), 's.6.b');
-  const moved = new Map(['1', '3'].map((id) => [id, { dx: 1, dy: 0 }]));
-  state().setOptimistic({ moved, untilRevision: 's.7.b' });
 
   const changed = ['1', '2', '4'].map((guid) => planElement('Wall', guid));
   state().applyPatch(patch({ elements: changed, revision: 's.6.b', pending3d: true }));
   expect([...state().optimistic.added.keys()]).toEqual(['later', 'asked']);
-  expect([...state().optimistic.moved.keys()]).toEqual(['3']);
   // The plan shows where the element is now, so an edit must not start from its old position.
   expect(state().details.get('1')?.record?.location).toBeNull();
   // The details stay visible, and a response from before the change doesn't make them current.
@@ -131,8 +128,42 @@ test('a patch replaces optimistic edits and outdated details of its elements', (
   expect([...state().details.keys()]).toEqual(['1', '2']);
   expect(state()).toMatchObject({ revision: 's.6.b', pending3d: true, stale3d: false });
   state().applyPatch(patch({ removed: ['2'], revision: 's.7.b' }));
-  expect(state().optimistic.moved.size).toBe(0);
   expect(state().stale3d).toBe(true);
+});
+
+test('each edit is drawn until the plan of the active view contains it', () => {
+  const draw = (key: string, spec: RevitEditSpec, until?: string) =>
+    state().drawSentEdit(key, { spec, ids: ['1'], viewIds: ['1'], ...(until && { until }) });
+  const move: RevitEditSpec = { type: 'move', by: [1, 0, 0] };
+  const distance = () => optimisticElements(state()).moved.get('1')?.dx ?? 0;
+  const elements = [planElement('Wall', '1')];
+  const readAt = (revision: string) => state().applyPatch(patch({ elements, revision }));
+  draw('first', move, 's.6.b');
+  draw('second', move);
+  // Read before the first move.
+  readAt('s.5.a');
+  expect(distance()).toBe(2);
+  readAt('s.6.b');
+  expect(distance()).toBe(1);
+  state().setPlan(PLAN, null);
+  expect(distance()).toBe(1);
+
+  draw('second', move, 's.7.b');
+  state().openView(CEILING);
+  readAt('s.7.b');
+  expect(distance()).toBe(1);
+  state().applyPatch(patch({ views: [{ viewId: 7, story: 0, elements, removed: [], revision: 's.7.b' }] }));
+  expect(distance()).toBe(0);
+
+  // The 3D model still shows a deleted element when the plan no longer does.
+  state().activateView('3d');
+  draw('third', { type: 'delete', cascade: 'refuse' }, 's.8.b');
+  state().applyPatch(patch({ removed: ['1'], revision: 's.8.b' }));
+  const hidden = () => [...optimisticElements(state()).hidden];
+  expect(hidden()).toEqual(['1']);
+  // After an undo, the element exists again, although no plan shows it.
+  state().applyPatch(patch({ removed: ['1'], deleted: [], revision: 's.9.b' }));
+  expect(hidden()).toEqual([]);
 });
 
 test('an element that moves to another level is removed from the old one, but not while levels are being read', () => {

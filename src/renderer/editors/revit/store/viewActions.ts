@@ -1,6 +1,7 @@
 import { union, without } from '../../kit/ids';
 import type { RevitDocActions, RevitDocState, RevitViewOverrides } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
+import { editsMissingIn } from './editActions';
 import { isSameRevitView, NO_OVERRIDES, REVIT_3D_VIEW, revitViewControlsDefault } from './readers';
 import { NO_TOOL } from './toolActions';
 
@@ -47,7 +48,16 @@ export function viewActions(set: SetState) {
         openViews.some((view) => view.id === id) ? withActiveView(id, activeViewId) : {},
       ),
     setViewPlan: (viewId, plan) =>
-      set(({ viewPlans }) => ({ viewPlans: new Map(viewPlans).set(viewId, plan) })),
+      set(({ viewPlans, optimistic }) => {
+        const read = plan.elements.map(({ guid }) => guid);
+        return {
+          viewPlans: new Map(viewPlans).set(viewId, plan),
+          optimistic: {
+            ...optimistic,
+            sent: editsMissingIn(optimistic.sent, 'viewIds', read, plan.revision),
+          },
+        };
+      }),
 
     hideInView: (viewId, ids) =>
       override(

@@ -1,7 +1,7 @@
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import type { RevitElementDetails, RevitParameter } from '../../../../../shared/cad/revit/operations';
 import { areaText, formatMillimetres, lengthText } from '../../../../kit/text/typedNumber';
-import type { RevitOptimisticState } from '../../editorTypes';
+import type { RevitOptimisticElements } from '../../editorTypes';
 import { groupedBy } from '../groupedBy';
 import { paramGroupRank, revitParamGroupName } from './paramGroups';
 
@@ -117,7 +117,7 @@ type ReadElement = Pick<RevitElementDetails, 'id' | 'parameters'> &
  */
 export function mergeRevitParams(
   elements: readonly ReadElement[],
-  ahead: RevitOptimisticState['params'],
+  ahead: RevitOptimisticElements['params'],
   levelNames: ReadonlySet<string>,
   isWhole = true,
 ): readonly RevitParamRowGroup[] {
