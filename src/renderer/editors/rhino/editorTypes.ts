@@ -302,6 +302,11 @@ export interface RhinoEdits {
   /** Returns the state of the document that the tab shows, to pass it to `run` once the user has finished. */
   now(): RhinoExpectation | null;
   /**
+   * Waits for data that an edit needs before it can be sent. The user can't undo anything meanwhile, because that
+   * would be an older edit.
+   */
+  prepare<Data>(reading: Promise<Data>): Promise<Data>;
+  /**
    * Undoes an edit, by default the last one. Waits for an edit that Rhino has not finished, and does nothing if
    * somebody else has changed the document since.
    */

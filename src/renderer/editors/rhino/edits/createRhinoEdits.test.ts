@@ -204,6 +204,25 @@ test('the undo of an edit that waits for Rhino discards it', async () => {
   expect(undone).toEqual([]);
 });
 
+test('nothing is undone while data for the last edit is still being read', async () => {
+  let read = () => {};
+  const preparing = edits.prepare(
+    new Promise<void>((resolve) => {
+      read = resolve;
+    }),
+  );
+  await edits.undo();
+  expect(undone).toEqual([]);
+  expect(toasts.texts).toEqual([
+    'Undo: the last edit is still being sent to Rhino. Try again when it is done.',
+  ]);
+  read();
+  await preparing;
+  undo = { status: 'ok', result: {} };
+  await edits.undo();
+  expect(undone).toHaveLength(1);
+});
+
 test('objects that Rhino has not deleted are shown again', async () => {
   await edits.run('Delete', remove('a', 'b'));
   expect([...state().optimisticHidden]).toEqual(['a', 'b']);

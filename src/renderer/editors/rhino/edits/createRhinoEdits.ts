@@ -65,6 +65,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
    */
   let lastStep: Promise<unknown> = Promise.resolve();
 
+  /** Number of edits for which data is still being read. */
+  let preparing = 0;
+
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
   }
@@ -218,8 +221,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   /** Undoes the given edit. Without one, undoes the last change that the tab shows. */
   async function undo(edit = running.at(-1)): Promise<EditOutcome> {
-    if (queue.isApplying) {
-      const message = 'Undo: Rhino is still applying the edits that waited. Try again when it has finished.';
+    if (queue.isApplying || preparing > 0) {
+      const message = 'Undo: the last edit is still being sent to Rhino. Try again when it is done.';
       toast.message(message);
       return refusedEdit(message, true);
     }
@@ -264,6 +267,14 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       return run({ ...edit, waitsFor: 'agent', unit: state().catalog?.unit_scale_m ?? null }, since);
     },
     now,
+    async prepare(reading) {
+      preparing += 1;
+      try {
+        return await reading;
+      } finally {
+        preparing -= 1;
+      }
+    },
     undo,
     redo() {
       const since = now();

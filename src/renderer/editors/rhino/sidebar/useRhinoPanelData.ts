@@ -52,7 +52,7 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
       label: string,
       operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null,
     ): Promise<boolean> {
-      const now = await read();
+      const now = await edits.prepare(read());
       if (now === null) {
         edits.offerRetry(
           `${label}: Rhino did not answer. Try again in a moment.`,
