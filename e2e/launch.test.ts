@@ -38,6 +38,7 @@ test('a wrong sign-in code can be replaced by typing, even if some digits are th
   await person.press('Confirm');
   await person.sees('invalid or has expired');
   await person.page.keyboard.type(code);
+  expect(await person.shown()).not.toContain('invalid or has expired');
   await person.press('Confirm');
   await person.page.waitForSelector('::-p-aria([name="Full name"][role="textbox"])');
 });

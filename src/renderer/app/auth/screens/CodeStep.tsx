@@ -66,7 +66,10 @@ export function CodeStep() {
         disabled={busy}
         invalid={error !== null}
         first={first}
-        onChange={setDigits}
+        onChange={(changed) => {
+          setDigits(changed);
+          setError(null);
+        }}
       />
       <StepButton label="Confirm" busyLabel="Confirming..." busy={busy} ready={full} />
       <p className="mt-5 flex items-center justify-center gap-1.5 text-ink-2">
