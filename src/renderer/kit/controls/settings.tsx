@@ -28,9 +28,9 @@ export interface SettingEntryProps {
 export function SettingEntry({ title, description, control, leading, children }: SettingEntryProps) {
   return (
     <div className="border-line border-b py-4 last:border-b-0">
-      <div className="flex min-h-8 items-center gap-4">
+      <div className="flex min-h-8 flex-wrap items-center gap-x-4 gap-y-2">
         {leading}
-        <div className="min-w-0 flex-1">
+        <div className="min-w-0 flex-[1_1_176px]">
           <div className="font-medium">{title}</div>
           {description && <div className="mt-0.5 text-ink-2 text-sm">{description}</div>}
         </div>
