@@ -190,6 +190,44 @@ test('text typed while a new chat is being created stays in the message box', as
   await person.key('Backspace');
 });
 
+test('a question that is longer than the conversation shows its beginning first', async () => {
+  const { person } = app;
+  const startOf = (element: string) =>
+    person.page.$eval(element, (found) => found.getBoundingClientRect().top).catch(() => null);
+  const question = '[role=tabpanel]:not([inert]) [aria-label="Questions from the agent"]';
+  // In the higher window, the question is only slightly too long.
+  for (const height of [400, 660]) {
+    await person.page.setViewport({ width: 1280, height });
+    await person.press('New chat');
+    await app.write('ask me something');
+    await person.page.waitForSelector(question);
+    const conversation = await startOf('[aria-label=Conversation]');
+    // Time for the conversation to return to its end, which it mustn't.
+    await wait(300);
+    await expect.poll(() => startOf(question)).toBeGreaterThanOrEqual(conversation ?? 0);
+  }
+  await person.page.setViewport(null);
+});
+
+test('a new message has its own height at once, so that the conversation keeps following its end', async () => {
+  const { person } = app;
+  await person.press('New chat');
+  const height = person.page.evaluate(() => {
+    const known = new Set(document.querySelectorAll('.thread-entry'));
+    return new Promise<number>((resolve) => {
+      const changes = new MutationObserver(() => {
+        const added = [...document.querySelectorAll('.thread-entry')].find((entry) => !known.has(entry));
+        if (!added) return;
+        changes.disconnect();
+        resolve(added.clientHeight);
+      });
+      changes.observe(document.body, { childList: true, subtree: true });
+    });
+  });
+  await app.write('pine');
+  expect(await height).toBeLessThan(60);
+});
+
 /** Delays what the page sends by a second as soon as it asks for unfinished answers. */
 function slowDown(): void {
   const { send } = WebSocket.prototype;
@@ -217,18 +255,4 @@ test('starting to answer stops the timer, and the draft survives a reload, even 
   await person.key('Enter');
   await person.sees('contains 1 file');
   await person.press('New chat');
-});
-
-test('a question that is longer than the conversation shows its beginning first', async () => {
-  const { person } = app;
-  await person.page.setViewport({ width: 1280, height: 400 });
-  await person.press('New chat');
-  await app.write('ask me something');
-  const startOf = (element: string) =>
-    person.page.$eval(element, (found) => found.getBoundingClientRect().top).catch(() => null);
-  const question = '[aria-label="Questions from the agent"]';
-  await person.page.waitForSelector(question);
-  const conversation = await startOf('[aria-label=Conversation]');
-  await expect.poll(() => startOf(question)).toBeGreaterThanOrEqual(conversation ?? 0);
-  await person.page.setViewport(null);
 });

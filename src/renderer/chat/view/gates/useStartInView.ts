@@ -1,5 +1,8 @@
 import { type RefObject, useEffect } from 'react';
 
+/** Sent before the scroll, so that the thread doesn't return to its end. */
+export const START_IN_VIEW = 'start-in-view';
+
 /**
  * Scrolls to the beginning of an element that is longer than the view, if only its end is visible when it appears.
  * The thread follows its end, but users read from the beginning.
@@ -12,8 +15,9 @@ export function useStartInView(target: RefObject<HTMLElement | null>, isWanted: 
     const observer = new IntersectionObserver(([entry]) => {
       if (!entry?.isIntersecting) return;
       observer.disconnect();
-      if (entry.intersectionRect.top > entry.boundingClientRect.top)
-        element.scrollIntoView({ block: 'start' });
+      if (entry.intersectionRect.top <= entry.boundingClientRect.top) return;
+      element.dispatchEvent(new Event(START_IN_VIEW, { bubbles: true }));
+      element.scrollIntoView({ block: 'start' });
     });
     observer.observe(element);
     return () => observer.disconnect();

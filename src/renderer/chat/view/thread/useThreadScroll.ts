@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { START_IN_VIEW } from '../gates/useStartInView';
 import { followScrollBottom } from '../run/followScrollBottom';
 import { findEarlierSteps } from './findEarlierSteps';
 import { ThreadScroll } from './ThreadScroll';
@@ -50,6 +51,7 @@ export function useThreadScroll({
     const hasInput = watchScrollInput(box, signal);
     box.addEventListener('scroll', () => thread.scrolled(hasInput()), { passive: true, signal });
     box.addEventListener('wheel', ({ deltaY }) => thread.wheeled(deltaY), { passive: true, signal });
+    inner.addEventListener(START_IN_VIEW, thread.pause, { signal });
     watchToggledRows(inner, thread.pause, signal);
     const stopFollowing = followScrollBottom(box, inner, thread.resized);
     return () => {
