@@ -30,6 +30,15 @@ test.each([
   ['Room,Note\nHall,"dry; warm"', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['a,b\tc\n1,2\t3', '\t', ['a,b', 'c'], [['1,2', '3']]],
   ['sep=;\r\na;b\r\n1;2,5', undefined, ['a', 'b'], [['1', '2,5']]],
+  [
+    'a;b\r\n1;2\n3;4\r\n',
+    undefined,
+    ['a', 'b'],
+    [
+      ['1', '2'],
+      ['3', '4'],
+    ],
+  ],
   ['only\n', undefined, ['only'], []],
   ['', undefined, [], []],
 ])('reads %j', (text, delimiter, header, rows) => {

@@ -25,6 +25,9 @@ const COPIED_CHARS = 20_000_000;
  */
 const DELIMITER_LINE = /^sep=(.)\r?\n/i;
 
+/** Matches a line break that isn't the usual one of Windows. */
+const PLAIN_BREAK = /[^\r]\n/;
+
 /**
  * Reads a table from a text. Only the text and the start of each page are kept, since a million rows would
  * fill the memory.
@@ -38,8 +41,10 @@ export class CsvText {
 
   /** Without a delimiter, it is detected. */
   constructor(file: string, delimiter = '') {
-    const [firstLine = '', named = delimiter] = DELIMITER_LINE.exec(file) ?? [];
-    const text = file.slice(firstLine.length);
+    // Several programs may have added rows, each with its own line breaks. The library supports only one kind.
+    const lines = PLAIN_BREAK.test(file) ? file.replaceAll('\r\n', '\n') : file;
+    const [firstLine = '', named = delimiter] = DELIMITER_LINE.exec(lines) ?? [];
+    const text = lines.slice(firstLine.length);
     this.#text = text;
     const beginning = text.slice(0, PROBED_CHARS);
     const probe = { delimiter: named || evenDelimiter(beginning), skipEmptyLines: true, preview: 1 };
