@@ -11,6 +11,7 @@ import { showPageNumbers } from './fields';
 import { completeHeaders } from './headers';
 import { joinSections } from './joinSections';
 import { correctLineHeights } from './lineHeights';
+import { withoutUnusedNamespaces } from './namespaces';
 import { numberFootnotes } from './notes';
 import { completeLists, indentNumbers, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
@@ -152,7 +153,7 @@ interface RenderedFile extends Omit<ShownDocument, 'missing'> {
 }
 
 async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
-  const file = await parseWithFallbacks(bytes);
+  const file = await parseWithFallbacks(await withoutUnusedNamespaces(bytes));
   const pictures: Picture[] = [];
   const missingShapes: Element[] = [];
   let hasChanges = false;
