@@ -182,6 +182,41 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
   expect(await person.page.$eval(note, ({ textContent }) => textContent)).toBe('Note');
 });
 
+test('a Word file shows struck text as struck and text on dark cells in white, and says that a part is left out', async () => {
+  const run = (text: string, format = '') => `<w:r><w:rPr>${format}</w:rPr><w:t>${text}</w:t></w:r>`;
+  const cell = (fill: string, text: string) =>
+    `<w:tc><w:tcPr><w:shd w:fill="${fill}"/></w:tcPr><w:p>${text}</w:p></w:tc>`;
+  const yellow = '<w:highlight w:val="yellow"/>';
+  const body = [
+    `<w:p>${run('10 %', '<w:strike/><w:u w:val="single"/>')}${run('20 %', '<w:dstrike/>')}${run('30 %', '<w:strike w:val="0"/><w:u w:val="single"/>')}</w:p>`,
+    `<w:tbl><w:tr>${cell('1F3864', `${run('Item')}${run('Price', '<w:color w:val="auto"/>')}${run('Net', yellow)}`)}${cell('4472C4', run('Sum'))}</w:tr></w:tbl>`,
+    `<w:p><w:r><w:ruby><w:rt>${run('guide')}</w:rt><w:rubyBase>${run('Tanaka')}</w:rubyBase></w:ruby></w:r></w:p>`,
+    '<w:altChunk r:id="page"/>',
+  ];
+  const app = await sharedApp();
+  const { person } = app;
+  await app.openFolderWith({ 'offer.docx': docxOf(body.join('')) });
+  await person.click('offer.docx');
+  await person.sees('A part of the text is left out here.');
+  const shown = await person.page.$$eval('.dolva-docx article span', (runs) =>
+    runs.map((element) => {
+      const { color, textDecorationLine } = getComputedStyle(element);
+      return [element.textContent, element.closest('td') ? color : textDecorationLine];
+    }),
+  );
+  const [black, white] = ['rgb(0, 0, 0)', 'rgb(255, 255, 255)'];
+  expect(shown).toEqual([
+    ['10 %', 'line-through'],
+    ['20 %', 'line-through'],
+    ['30 %', 'underline'],
+    ['Item', white],
+    ['Price', white],
+    ['Net', black],
+    ['Sum', black],
+    ['Tanaka', 'none'],
+  ]);
+});
+
 test('pictures of a Word file are cropped, turned and mirrored as in Word, and cover no text', async () => {
   const office = 'http://schemas.openxmlformats.org/drawingml/2006/picture';
   const half = { width: 40, height: 60, channels: 3 } as const;

@@ -69,6 +69,7 @@ export function DocxViewer({ tab }: ViewerProps) {
       )}
       <MissingParts kind="chart" count={missing.charts} className="border-b" />
       <MissingParts kind="drawing" count={missing.drawings} className="border-b" />
+      <MissingParts kind="text" count={missing.texts} className="border-b" />
       <div className="relative min-h-0 flex-1">
         <section
           ref={viewRef}

@@ -1,4 +1,5 @@
 import { markPageNumber, removeInnerFields, showChoice } from './fields';
+import { isSet } from './xml';
 
 /** Elements that only surround content. The library would leave the content out as well. */
 const WRAPPERS = ['sdt', 'sdtContent', 'fldSimple', 'ins', 'moveTo', 'smartTag', 'customXml', 'dir', 'bdo'];
@@ -50,6 +51,13 @@ export function completeText(root: Element): boolean {
     drawn.textContent = text ?? '';
     element.replaceWith(drawn);
   });
+  // The library ignores double lines, and draws only the last line of a text that is also underlined.
+  forEach(['rPr > strike', 'rPr > dstrike'], (line) => {
+    if (isSet(line))
+      line.parentElement?.append(root.ownerDocument.createElementNS(root.namespaceURI, 'strike'));
+  });
+  // The library leaves out characters that have a phonetic guide above them.
+  forEach(['r:has(> ruby)'], (run) => run.replaceWith(...run.querySelectorAll('rubyBase > r')));
   forEach(['p:has(> r > fldChar)'], removeInnerFields);
   forEach(['instrText'], markPageNumber);
   forEach(['fldChar > ffData > checkBox', 'fldChar > ffData > ddList'], showChoice);

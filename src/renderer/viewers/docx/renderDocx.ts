@@ -4,6 +4,7 @@ import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { eachInSlices } from '../../models/eachInSlices';
 import { yieldToEventLoop } from '../../models/yieldToEventLoop';
 import { keepFallbacks, withOnlyFallbacks } from './alternatives';
+import { correctAutomaticColours } from './automaticColours';
 import { besideOthers, type DocumentComment, readComments } from './comments';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
@@ -63,6 +64,8 @@ export interface MissingCounts {
   /** Charts and diagrams. */
   readonly charts: number;
   readonly drawings: number;
+  /** Parts of the text that are stored as a file of their own, such as a web page. */
+  readonly texts: number;
 }
 
 /** Renders the document into an element. Rejects with an "AbortError" when aborted. */
@@ -73,8 +76,8 @@ export async function renderDocx(
 ): Promise<ShownDocument> {
   const { nodes, placeTabs, ...shown } = await readAs('Word', bytes, async () => {
     const charts = await scanDocx(bytes);
-    const { drawings, ...rendered } = await renderCompletely(bytes);
-    return { ...rendered, missing: { charts, drawings } };
+    const { drawings, texts, ...rendered } = await renderCompletely(bytes);
+    return { ...rendered, missing: { charts, drawings, texts } };
   });
   for (const node of nodes) {
     if (!(node instanceof HTMLElement)) continue;
@@ -146,8 +149,9 @@ async function parseWithFallbacks(bytes: Uint8Array): Promise<WordFile> {
 
 interface RenderedFile extends Omit<ShownDocument, 'missing'> {
   readonly nodes: readonly Node[];
-  /** Number of drawings that are left out. */
+  /** Numbers of drawings and parts of the text that are left out. */
   readonly drawings: number;
+  readonly texts: number;
   /** Places the tabs of a page that has been laid out. */
   readonly placeTabs: (page: HTMLElement) => void;
 }
@@ -172,6 +176,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   }
   placePictures(file, pictures);
   correctLineHeights(file);
+  correctAutomaticColours(file);
   const toUrl = file.blobToURL.bind(file);
   file.blobToURL = async (blob, path) => {
     const url = await toUrl(blob, path);
@@ -192,6 +197,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   return {
     nodes,
     drawings: missingShapes.length,
+    texts: file.parts.flatMap(({ _xmlDocument }) => [..._xmlDocument.querySelectorAll('altChunk')]).length,
     placeTabs: findTabs(elements),
     comments: findComments(elements),
     hasChanges,

@@ -3,6 +3,7 @@ import { cn } from '../../kit/cn';
 const NAMES = {
   chart: ['A chart or diagram is', 'charts or diagrams are'],
   drawing: ['A drawing is', 'drawings are'],
+  text: ['A part of the text is', 'parts of the text are'],
 } as const;
 
 export interface MissingPartsProps {
@@ -11,7 +12,7 @@ export interface MissingPartsProps {
   readonly className?: string;
 }
 
-/** Says how many charts or drawings of a document are left out. */
+/** Says how many charts, drawings or parts of the text are left out. */
 export function MissingParts({ kind, count, className }: MissingPartsProps) {
   if (count === 0) return null;
   const [one, many] = NAMES[kind];
