@@ -185,6 +185,22 @@ test.each([
   expect(new Workbook(bytes).sheet(0).rows).toEqual([['Tür', '1']]);
 });
 
+test.each([
+  ['a text', 'Item\tPrice\tRatio\n01.10\t12,50\t3/4'],
+  [
+    'a web page',
+    '<table><tr><td>Item</td><td>Price</td><td>Ratio</td></tr><tr><td>01.10</td><td>12,50</td><td>3/4</td></tr></table>',
+  ],
+])('shows the numbers of %s with the extension of a workbook as they are written', (_name, text) => {
+  const { rows, values } = new Workbook(Buffer.from(text), 'de').sheet(0);
+  expect(rows).toEqual([
+    ['Item', 'Price', 'Ratio'],
+    ['01.10', '12,50', '3/4'],
+  ]);
+  // The program into which they are pasted reads them as numbers.
+  expect(new Set(values.formatAt)).toEqual(new Set([0]));
+});
+
 test('returns the notes of cells with their authors', () => {
   const book = utils.book_new();
   const sheet = utils.aoa_to_sheet([['Door'], ['Oak', 410, null]], { sheetStubs: true });

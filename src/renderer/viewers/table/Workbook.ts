@@ -28,6 +28,8 @@ const FORMAT: ParsingOptions = {
   dense: true,
   cellHTML: false,
   cellNF: true,
+  // Only for texts and web pages, where the library would take "12,50" for 1250 and "3/4" for a date.
+  raw: true,
 };
 /** Number of bytes at the end of an archive that are searched for the names of its files. */
 const DIRECTORY_BYTES = 1_000_000;
@@ -72,7 +74,8 @@ class ValuesOfCells {
   }
 
   add(at: number, { t, v, z }: CellObject): void {
-    if (t === 's') this.#formatAt[at] = 1;
+    // Texts and web pages have no formats. A spreadsheet program reads their numbers as if it opened the file.
+    if (t === 's' && z !== undefined) this.#formatAt[at] = 1;
     if (t !== 'n' || typeof v !== 'number') return;
     // A number in a cell for texts is still a number.
     const code = typeof z === 'string' && z !== '' && z !== TEXT.code ? z : 'General';
@@ -123,10 +126,8 @@ export class Workbook {
     }
     // Many programs export tables as texts or web pages with the extension XLS. The library only recognizes their
     // encoding by a byte order mark.
-    const bytes =
-      isBinary || UNMARKED_TEXT.test(beginning)
-        ? file
-        : encodeText({ text: decodeText(file, { language }).text, encoding: 'utf-8 with mark' });
+    const text = isBinary || UNMARKED_TEXT.test(beginning) ? null : decodeText(file, { language }).text;
+    const bytes = text === null ? file : encodeText({ text, encoding: 'utf-8 with mark' });
     this.#bytes = bytes;
     const names = new TextDecoder('latin1').decode(bytes.subarray(-DIRECTORY_BYTES));
     // A small file has each name twice in this text.
@@ -136,6 +137,8 @@ export class Workbook {
     const readsFormulas = names.includes('xl/workbook.xml');
     // Without `sheetStubs`, the library leaves out formulas that have no result.
     this.#format = { ...FORMAT, cellFormula: readsFormulas, sheetStubs: readsFormulas };
+    // The library would take the commas of decimals for delimiters.
+    if (text?.includes('\t')) this.#format.FS = '\t';
     this.#workbook = read(bytes, { ...this.#format, sheetRows: ROWS_READ });
     // The type lacks the properties of the calculation.
     const about = this.#workbook.Workbook as { readonly CalcPr?: { readonly fullCalcOnLoad?: unknown } };
@@ -181,7 +184,7 @@ export class Workbook {
           notes.set(number, (notes.get(number) ?? new Map()).set(columnAt, noteOf(cell.c)));
         }
         // As a formula, the text would calculate with the cells of the table into which it is pasted.
-        const value: CellObject = this.#lacksResult(cell) ? { t: 's', v: text } : cell;
+        const value: CellObject = this.#lacksResult(cell) ? { t: 's', v: text, z: TEXT.code } : cell;
         values.add(at * columns.length + columnAt, value);
         return text;
       });
