@@ -142,6 +142,8 @@ keep_at() {
     set -- "$1" "${2%/}" "$3${name:+/$name}"
     for entry in "$1"/* "$1"/.[!.]* "$1"/..?*; do
       name=${entry##*/}
+      # Most files are usually the same.
+      [ -f "$entry" ] && [ -f "$2/$name" ] && cmp -s -- "$entry" "$2/$name" && continue
       # Links to folders may lead in circles.
       [ -d "$entry" ] && [ -h "$entry" ] && [ -h "$2/$name" ] || keep_at "$entry" "$2/$name" "$3"
     done
@@ -156,7 +158,6 @@ keep_at() {
   [ "$1" -ef "$to" ] && return
   # `mv` only replaces the link itself.
   [ "$program" = mv ] && [ -h "$to" ] && return
-  cmp -s -- "$1" "$to" && return
   # Other users may not be allowed to read the file.
   [ -d "$3" ] || (umask 077 && mkdir -p "$3")
   reserve_copy "$3"

@@ -64,6 +64,7 @@ posixTest.each<readonly [string, Readonly<Record<string, string>>, string, reado
     /^mv did nothing.*same name:\n {2}plan\.pdf\n$/,
   ],
   ['a copy', { a: '1', b: '2' }, 'cp a b', ['2'], /^cp replaced b\./],
+  ['a pipe', { b: '2' }, 'printf 1 | cp /dev/stdin b; cat b >&2', ['2'], /^cp replaced b\..*\n1$/],
   [
     'files in a folder',
     { 'a/P/x': '1', 'a/P/.y/z': '2', 'P/x': '3', 'P/.y/z': '4', 'P/other': '5' },
