@@ -91,6 +91,17 @@ test.each([
       ),
     3,
   ],
+  [
+    'in the unit of the project, also if the file has a library in another one',
+    walls.replace(
+      'DATA;',
+      `DATA;
+#9000=IFCSIUNIT(*,.LENGTHUNIT.,.MILLI.,.METRE.);
+#9001=IFCUNITASSIGNMENT((#9000));
+#9002=IFCPROJECTLIBRARY('library',$,$,$,$,$,$,$,#9001);`,
+    ),
+    3,
+  ],
 ])('a storey has the height %s', async (_case, file, height) => {
   const [ground, first] = (await load(file)).storeys.map(({ elevation }) => elevation);
   expect(Number(first) - Number(ground)).toBeCloseTo(height);

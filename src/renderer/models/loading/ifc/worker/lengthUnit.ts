@@ -1,4 +1,4 @@
-import { IFCUNITASSIGNMENT } from 'web-ifc';
+import { IFCPROJECT } from 'web-ifc';
 import { type IfcLine, type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
 
 const PREFIXES: Readonly<Record<string, number>> = {
@@ -21,7 +21,9 @@ export function lengthUnit(lines: IfcLines): number {
     const [of] = refsOf(measure?.UnitComponent);
     return (numberOf(measure?.ValueComponent) ?? 1) * (of === undefined ? 1 : metresOf(lines.read(of)));
   };
-  const units = lines.idsOf(IFCUNITASSIGNMENT).flatMap((id) => refsOf(lines.read(id)?.Units));
+  // A library of types in the same file may have units of its own.
+  const assignments = lines.idsOf(IFCPROJECT).flatMap((id) => refsOf(lines.read(id)?.UnitsInContext));
+  const units = assignments.flatMap((id) => refsOf(lines.read(id)?.Units));
   const length = units.map((id) => lines.read(id)).find((unit) => textOf(unit?.UnitType) === 'LENGTHUNIT');
   return metresOf(length);
 }
