@@ -302,8 +302,8 @@ export interface RhinoEdits {
   /** Returns the state of the document that the tab shows, to pass it to `run` once the user has finished. */
   now(): RhinoExpectation | null;
   /**
-   * Waits for data that an edit needs before it can be sent. The user can't undo anything meanwhile, because that
-   * would be an older edit.
+   * Waits for data that an edit needs before it can be sent. Meanwhile, saving waits too, and the user can't undo
+   * anything, because that would be an older edit.
    */
   prepare<Data>(reading: Promise<Data>): Promise<Data>;
   /**

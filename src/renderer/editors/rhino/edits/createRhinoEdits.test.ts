@@ -22,6 +22,8 @@ let sent: RhinoOpsBatch[];
 let answer: (batch: RhinoOpsBatch) => RhinoOpsResult<RhinoOpsReply> | Promise<RhinoOpsResult<RhinoOpsReply>>;
 let undo: RhinoOpsResult;
 let undone: (RhinoExpectation | null | undefined)[];
+/** Number of edits that had been sent when the document was saved. */
+let sentWhenSaved: number;
 let toasts: ShownToasts;
 const state = () => store.getState();
 
@@ -35,6 +37,10 @@ beforeEach(() => {
       async ops(_path, batch) {
         sent.push(batch);
         return answer(batch);
+      },
+      async save() {
+        sentWhenSaved = sent.length;
+        return { status: 'ok', result: {} };
       },
       async undo(_path, expected) {
         undone.push(expected);
@@ -204,7 +210,7 @@ test('the undo of an edit that waits for Rhino discards it', async () => {
   expect(undone).toEqual([]);
 });
 
-test('nothing is undone while data for the last edit is still being read', async () => {
+test('while data for the last edit is being read, nothing is undone, and saving waits', async () => {
   let read = () => {};
   const preparing = edits.prepare(
     new Promise<void>((resolve) => {
@@ -216,8 +222,11 @@ test('nothing is undone while data for the last edit is still being read', async
   expect(toasts.texts).toEqual([
     'Undo: the last edit is still being sent to Rhino. Try again when it is done.',
   ]);
+  const editing = preparing.then(() => edits.run('Notes', [{ op: 'rh.notes', text: 'By others.' }]));
+  const saving = edits.save();
   read();
-  await preparing;
+  await Promise.all([editing, saving]);
+  expect(sentWhenSaved).toBe(1);
   undo = { status: 'ok', result: {} };
   await edits.undo();
   expect(undone).toHaveLength(1);

@@ -65,8 +65,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
    */
   let lastStep: Promise<unknown> = Promise.resolve();
 
-  /** Number of edits for which data is still being read. */
-  let preparing = 0;
+  /** Data that is still being read for edits that can't be sent without it. */
+  const preparing = new Set<Promise<unknown>>();
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
@@ -221,7 +221,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   /** Undoes the given edit. Without one, undoes the last change that the tab shows. */
   async function undo(edit = running.at(-1)): Promise<EditOutcome> {
-    if (queue.isApplying || preparing > 0) {
+    if (queue.isApplying || preparing.size > 0) {
       const message = 'Undo: the last edit is still being sent to Rhino. Try again when it is done.';
       toast.message(message);
       return refusedEdit(message, true);
@@ -267,20 +267,21 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       return run({ ...edit, waitsFor: 'agent', unit: state().catalog?.unit_scale_m ?? null }, since);
     },
     now,
-    async prepare(reading) {
-      preparing += 1;
-      try {
-        return await reading;
-      } finally {
-        preparing -= 1;
-      }
+    prepare(reading) {
+      preparing.add(reading);
+      const end = () => preparing.delete(reading);
+      reading.then(end, end);
+      return reading;
     },
     undo,
     redo() {
       const since = now();
       return inOrder(() => runAction('Redo', () => dolva.rhino.redo(src, since)));
     },
-    save: () => inOrder(() => runAction('Save', () => dolva.rhino.save(src))),
+    async save() {
+      await Promise.allSettled(preparing);
+      return inOrder(() => runAction('Save', () => dolva.rhino.save(src)));
+    },
     applyPending: () => queue.apply(),
     offerRetry,
     end: owner.end,
