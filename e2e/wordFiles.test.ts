@@ -104,7 +104,10 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
   const field = (data: string) =>
     `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`;
   const removed = (mark: string) => `<w:rPr><w:${mark}/></w:rPr>`;
+  const term = (name: string, text: string) => `<m:${name}><m:r><m:t>${text}</m:t></m:r></m:${name}>`;
+  const stress = `<m:sSubSup>${term('e', 'σ')}${term('sub', 'x')}${term('sup', '2')}</m:sSubSup><m:d>${term('e', 'A')}</m:d>`;
   const body = [
+    `<w:p><m:oMath xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math">${stress}</m:oMath></w:p>`,
     paragraph('<w:r><w:t>DIN 18202</w:t><w:noBreakHyphen/><w:t>1</w:t></w:r>'),
     paragraph(
       `${run('Sum: ')}<w:fldSimple w:instr="DOCPROPERTY Sum">${run('125.000 €')}</w:fldSimple>${run(' net')}`,
@@ -162,6 +165,7 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     }),
   );
   expect(shown).toEqual([
+    'σx2(A)',
     'DIN 18202\u20111',
     'Sum: 125.000 € net',
     '☒ new ☐ old Hall',

@@ -1,4 +1,5 @@
 import { markPageNumber, removeInnerFields, showChoice } from './fields';
+import { completeFormulas } from './formulas';
 import { isSet } from './xml';
 
 /** Elements that only surround content. The library would leave the content out as well. */
@@ -63,7 +64,7 @@ export function completeText(root: Element): boolean {
   forEach(['fldChar > ffData > checkBox', 'fldChar > ffData > ddList'], showChoice);
   // The library leaves out each run that contains a part of a field, even if it contains text, too.
   forEach(['r:has(> t) > fldChar', 'r:has(> t) > instrText'], (element) => element.remove());
-  return isChanged;
+  return completeFormulas(root) || isChanged;
 }
 
 /** In properties, the same names mark a change of a whole row, cell or paragraph. */
