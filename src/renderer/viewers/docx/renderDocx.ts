@@ -12,7 +12,6 @@ import { showPageNumbers } from './fields';
 import { completeHeaders } from './headers';
 import { joinSections } from './joinSections';
 import { correctLineHeights } from './lineHeights';
-import { withoutUnusedNamespaces } from './namespaces';
 import { numberFootnotes } from './notes';
 import { completeLists, indentNumbers, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
@@ -21,6 +20,7 @@ import { scanDocx } from './scanDocx';
 import { completeShapes, drawShapes } from './shapes';
 import { plainBullets, plainSigns } from './symbolFonts';
 import { readTabStops } from './tabs';
+import { withUsualNames } from './usualNames';
 import type { WordFile, WordStyle } from './wordFile';
 
 const OPTIONS: Partial<Options> = {
@@ -157,7 +157,7 @@ interface RenderedFile extends Omit<ShownDocument, 'missing'> {
 }
 
 async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
-  const file = await parseWithFallbacks(await withoutUnusedNamespaces(bytes));
+  const file = await parseWithFallbacks(await withUsualNames(bytes));
   const pictures: Picture[] = [];
   const missingShapes: Element[] = [];
   let hasChanges = false;
