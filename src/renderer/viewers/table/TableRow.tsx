@@ -10,6 +10,8 @@ export const ROW_HEIGHT = 26;
  * visible or not.
  */
 const DRAWN_CHARS = 1000;
+/** Number of characters that fit into the widest column, even if all of them are wide. */
+const FITTING_CHARS = 30;
 
 export const CELL = 'absolute inset-y-0 truncate border-r px-2.5 text-left leading-6.5';
 
@@ -20,6 +22,10 @@ const NOTED =
 /** Returns the class that aligns numbers, amounts and dates at the right, as spreadsheets do. */
 export const alignmentOf = (text = ''): string | false =>
   /\d/.test(text) && !/\p{L}/u.test(text) && 'text-right';
+
+/** Returns the note of a cell after its whole text, if the column may cut it off. */
+const tooltipOf = (text: string, note = '') =>
+  [text.length > FITTING_CHARS ? text : '', note].filter(Boolean).join('\n\n') || undefined;
 
 export interface TableRowProps {
   readonly row: Row;
@@ -58,7 +64,7 @@ export const TableRow = memo(function TableRow({
             key={index}
             data-r={number}
             data-c={index}
-            title={notes?.get(index)}
+            title={tooltipOf(text, notes?.get(index))}
             {...contentLanguage}
             className={cn(
               CELL,
