@@ -148,10 +148,10 @@ async function runAndRecord(
   const before = journal.revision();
   const run = await runUnderLock(ctx, request, mode, history, parts);
   const hasChanges = run.isUnclear || run.ran.some(tookEffect);
-  // The check below must not attribute changes by others to the edit.
-  if (hasChanges) note.omit(refusedBy(run.ran));
-  else note.drop();
   const created = createdBy(run.ran);
+  // The check below must not attribute changes by others to the edit.
+  if (hasChanges) note.settle(created, refusedBy(run.ran));
+  else note.drop();
   if (!databaseId) parts.plans.noteCreatedElements(file, created);
   const span = { journal, before, reported, endedAt: Date.now() };
   history.settle();

@@ -34,11 +34,12 @@ test('attributes no changes to an edit that a check finds after that of the edit
   expect(attribution.of([WALL], false)).toMatchObject({ source: 'editor', isAssumed: true });
 });
 
-test('attributes no changes to an edit of elements that Archicad has refused to change', () => {
+test('attributes new copies to an edit, but no elements that Archicad has refused to change', () => {
   const attribution = new Attribution();
-  const edit = attribution.noteEdit([WALL], 'ac.batch', 'Set the fire rating');
-  edit.omit([WALL]);
-  expect([WALL, DOOR].map((id) => attribution.of([id], false).source)).toEqual(['archicad', 'archicad']);
+  const edit = attribution.noteEdit([WALL], 'ac.multiply', 'Paste');
+  edit.settle([DOOR], [WALL]);
+  expect([WALL, DOOR].map((id) => attribution.of([id], false, 'write').label)).toEqual([null, 'Paste']);
+  expect(attribution.of([WALL], false).source).toBe('archicad');
 });
 
 test('attributes all changes to a working agent, and for a minute those that its scripts have reported', () => {

@@ -6,8 +6,11 @@ import { elementGuid } from './references';
 
 /** An edit to which the journal attributes the changes of its elements. */
 export interface EditNote {
-  /** Call this for elements that Archicad has refused to change. Others may have changed them meanwhile. */
-  omit(refused: readonly string[]): void;
+  /**
+   * Call this before the changes of the edit are checked, with the elements that it has created, and those that
+   * Archicad has refused to change. Others may have changed the refused ones meanwhile.
+   */
+  settle(created: readonly string[], refused: readonly string[]): void;
   /** Call this if the edit has changed nothing. */
   drop(): void;
   /**
@@ -45,8 +48,8 @@ export class Attribution {
     const edit: Mark = { ids: known, op, label, until: Number.POSITIVE_INFINITY };
     this.#edits = [...this.#edits, edit];
     return {
-      omit(refused) {
-        edit.ids = edit.ids && new Set([...edit.ids].filter((id) => !refused.includes(id)));
+      settle(created, refused) {
+        edit.ids = edit.ids && new Set([...edit.ids, ...created].filter((id) => !refused.includes(id)));
       },
       drop: () => {
         this.#edits = this.#edits.filter((other) => other !== edit);

@@ -550,3 +550,10 @@ test('after an undo that was impossible, the next one asks before it takes an ol
   await edits.undo();
   expect(asked).toHaveLength(2);
 });
+
+test('nothing is offered to undo after a restart of Archicad', async () => {
+  vi.spyOn(dolva.archicad, 'undoState').mockResolvedValue(NO_UNDO);
+  state().setUndo({ ...NO_UNDO, canUndo: true, undoLabel: 'Drag element' });
+  setLive({ revision: 't.0.a' });
+  await vi.waitFor(() => expect(state().undo).toEqual(NO_UNDO));
+});

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import { sessionOf } from '../../../../shared/cad/revision';
 import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { BUTTON_TOAST_MS } from '../../../kit/notices/toastButton';
@@ -221,7 +222,9 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
 
   owner.own(
     store.subscribe((now, before) => {
-      if (now.lastEvent !== before.lastEvent) void history.readUndo();
+      // After a restart of Archicad, nothing can be undone, and no event says so.
+      const isReopened = sessionOf(now.live?.revision) !== sessionOf(before.live?.revision);
+      if (isReopened || now.lastEvent !== before.lastEvent) void history.readUndo();
       queue.offer();
     }),
   );
