@@ -78,7 +78,12 @@ function buildRevitUpdateOp(
     before_expected: ids.map((id) => stateBefore(edit, id, known)),
   };
   if (edit.type === 'delete') return { op: 'revit.delete', ...common, cascade: edit.cascade };
-  const expected = ids.map((id) => stateAfter(edit, known.details.get(id)?.record?.location));
+  const elements = revitElementsById(known.plan);
+  const expected = ids.map((id) => {
+    // Revit moves doors and windows only along their wall, so where they will be is unknown.
+    const location = elements.get(id)?.opening ? null : known.details.get(id)?.record?.location;
+    return stateAfter(edit, location);
+  });
   return {
     op: 'revit.update',
     ...common,

@@ -1,5 +1,7 @@
 import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PlanElement } from '../../../../shared/cad/plan';
+import { NO_DETAILS } from '../../../../shared/cad/revit/details';
 import type { RevitEvent, RevitLiveState } from '../../../../shared/cad/revit/link';
 import type {
   RevitElementDetails,
@@ -123,6 +125,15 @@ test('a move is drawn at once, sends the previous positions, and is reverted if 
   expect(toasts.texts).toEqual(['Move 1 element: It is pinned']);
   expect(state().history.map(({ result }) => result)).toEqual(['applied', 'applied', 'failed']);
   expect(state().inflight).toBe(0);
+});
+
+test('a window may be moved at an angle to its wall, along which Revit keeps it', async () => {
+  const opening = { owner: '2' } as PlanElement['opening'];
+  state().setPlan(planOf([planElement('Window', '1', { opening })], { app: 'revit' }), null);
+  const location = { kind: 'point', point: [2, 3, 0] } as const;
+  state().setDetails(new Map([['1', { ...NO_DETAILS, location }]]));
+  await edits.runEdit(MOVE, ['1']);
+  expect(sent[0]?.operations[0]).not.toHaveProperty('expected');
 });
 
 test('an edit waits for the one before, and is not sent if Revit refuses that one, except for a deletion', async () => {
