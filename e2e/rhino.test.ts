@@ -176,16 +176,20 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   await page.waitForSelector('[data-rhino-tool=""]');
   await page.keyboard.type('delete the old line\n');
   await person.sees('Run “delete the old line” as a command?');
-  const drag = async (x: number, y: number) => {
+  const drag = async (x: number, y: number, meanwhile?: () => Promise<void>) => {
     await page.mouse.move(middle + 96, across);
     await page.mouse.down();
     await page.mouse.move(middle + 96 + x, across + y, { steps: 3 });
+    await meanwhile?.();
     await page.mouse.up();
   };
   // A click that slips moves nothing.
   await drag(7, 0);
+  // Undo cancels the drag and leaves the last step alone.
+  const { counter } = document;
+  await drag(30, 20, () => person.shortcut('Control', 'z'));
   await wait(1000);
-  expect(boundsOf(line)?.[0][0]).toBe(0);
+  expect(document.counter).toBe(counter);
   rhino.act('delay', { command: 'ops', ms: 1000, times: 1 });
   const moves = () => rhino?.requests.filter(({ command }) => command === 'ops').length;
   const before = moves() ?? 0;

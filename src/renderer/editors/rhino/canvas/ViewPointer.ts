@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import { matchesChord } from '../../../kit/commands/command';
 import { boxSelectMode } from '../../../kit/marquee';
 import { isDoubleClick, type PointerMoment } from '../../../plans/tools/clicks';
 import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
@@ -306,7 +307,7 @@ export class ViewPointer {
   readonly #onKeyDown = (event: KeyboardEvent): void => {
     if (!event.repeat) this.#pick = null;
     if (!(this.#press || this.#drag.isActive)) return;
-    if (event.key === 'Escape') this.cancel();
+    if (event.key === 'Escape' || matchesChord('Mod+Z', event)) this.cancel();
     else if (!this.#drag.press(event)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
