@@ -418,6 +418,16 @@ test('a note that Revit could not process can be retried until the user responds
   expect(sent[1]?.key).not.toBe(sent[0]?.key);
 });
 
+test('a typed value that Revit could not process can be retried until the user responds', async () => {
+  answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
+  await edits.runEdit({ type: 'set', key: 'MARK', value: 'W-07' }, ['1']);
+  const untilAnswered = expect.objectContaining({ duration: Number.POSITIVE_INFINITY });
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith(expect.any(String), untilAnswered);
+  answer = () => done();
+  toasts.press('Retry');
+  await vi.waitFor(() => expect(state().history.at(-1)).toMatchObject({ result: 'applied' }));
+});
+
 test('a placement whose response is lost keeps its key, so that nothing is created twice', async () => {
   vi.useFakeTimers();
   answer = () => ({ status: 'failed', code: 'unreachable', httpStatus: 0, message: 'Cut' });

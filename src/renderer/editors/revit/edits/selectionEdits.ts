@@ -4,6 +4,7 @@ import type { RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit
 import type { EditQueue } from '../../kit/edits/EditQueue';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { isAccepted, type RefusedPart, refusedEdit } from '../../kit/edits/outcome';
+import type { FailureOptions } from '../../kit/edits/showFailure';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
@@ -144,7 +145,7 @@ export function createSelectionEdits(
     state().endOp(ids);
     revert(edit, ids, key);
     noteFailure(edit, ids, 'refused', reason);
-    desk.showFailure(label, reason, { duration: LONG_TOAST_MS, action: retryAction(edit, ids, again) });
+    desk.showFailure(label, reason, offer(edit, retryAction(edit, ids, again)));
     return refusedEdit(`${label}: ${reason}`, true);
   }
 
@@ -284,8 +285,7 @@ export function createSelectionEdits(
           return;
         }
         const retry = () => void refreshDetails(ids).then(() => edits.runEdit(edit, ids));
-        const action = retryAction(edit, ids, retry);
-        desk.showFailure(label, message, { duration: LONG_TOAST_MS, action });
+        desk.showFailure(label, message, offer(edit, retryAction(edit, ids, retry)));
         return;
       }
       case 'rejected':
@@ -300,9 +300,8 @@ export function createSelectionEdits(
         return;
       default:
         if (isUnseen(result) || isLostAnswer(result)) {
-          const duration = isUnseen(result) ? LONG_TOAST_MS : Number.POSITIVE_INFINITY;
           const action = retryAction(edit, ids, again);
-          desk.showFailure(label, message, { duration, closeButton: true, action });
+          desk.showFailure(label, message, offer(edit, action, isLostAnswer(result)));
         } else desk.showFailure(label, message);
     }
   }
@@ -324,8 +323,7 @@ export function createSelectionEdits(
     if (!now) return overwrite();
     const text = now.display || String(now.value ?? '');
     const reason = `this was changed to “${text}” in Revit while you were typing, and was not overwritten`;
-    const action = { label: 'Overwrite', onClick: overwrite };
-    desk.showFailure(label, reason, { duration: LONG_TOAST_MS, action });
+    desk.showFailure(label, reason, offer(edit, { label: 'Overwrite', onClick: overwrite }));
   }
 
   const retryAction = ({ type }: RevitEditSpec, ids: Ids, again: () => void) => ({
@@ -346,6 +344,20 @@ export function createSelectionEdits(
 
   return edits;
 }
+
+/**
+ * Returns the options of a message that offers to repeat an edit. The message of a typed value stays until the user
+ * responds, because the value exists nowhere else.
+ */
+const offer = (
+  { type }: RevitEditSpec,
+  action: NonNullable<FailureOptions['action']>,
+  isLost = false,
+): FailureOptions => ({
+  action,
+  closeButton: true,
+  duration: isLost || type === 'set' ? Number.POSITIVE_INFINITY : LONG_TOAST_MS,
+});
 
 const opOf = (edit: RevitEditSpec) => (edit.type === 'delete' ? 'revit.delete' : 'revit.update');
 
