@@ -3,6 +3,7 @@ import { cn } from '../../kit/cn';
 const NAMES = {
   chart: ['A chart or diagram is', 'charts or diagrams are'],
   drawing: ['A drawing is', 'drawings are'],
+  picture: ['A picture is', 'pictures are'],
   text: ['A part of the text is', 'parts of the text are'],
 } as const;
 
@@ -12,7 +13,7 @@ export interface MissingPartsProps {
   readonly className?: string;
 }
 
-/** Says how many charts, drawings or parts of the text are left out. */
+/** Says how many parts of a document are left out. */
 export function MissingParts({ kind, count, className }: MissingPartsProps) {
   if (count === 0) return null;
   const [one, many] = NAMES[kind];

@@ -18,11 +18,11 @@ import type { Sheet } from './Workbook';
 async function openWorkbook(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const worker = new WorkerCalls<SheetCalls>(new SheetWorker(), signal);
-  const { names, chartCount } = await worker.call('open', [bytes], { transfer: [bytes.buffer] });
+  const opened = await worker.call('open', [bytes], { transfer: [bytes.buffer] });
   // If a sheet can't be read, the others can still be shown.
   const load = (index: number): Promise<Sheet | string> =>
     worker.call('sheet', [index]).catch(({ message }: Error) => message);
-  return { names, chartCount, count: names.length, load };
+  return { ...opened, count: opened.names.length, load };
 }
 
 /** Maximum number of sheets with a button. The page can't lay out tens of thousands. */
@@ -73,6 +73,7 @@ export function SheetViewer({ tab }: ViewerProps) {
         <ViewerStatePanel loading={!error} error={error ?? part} />
       )}
       <MissingParts kind="chart" count={workbook?.chartCount ?? 0} className="border-t" />
+      <MissingParts kind="picture" count={workbook?.pictureCount ?? 0} className="border-t" />
     </ViewerFrame>
   );
 }

@@ -158,13 +158,18 @@ test('a damaged sheet is reported, and an empty one is not', () => {
   expect(new Workbook(workbookOf([])).sheet(0).rowCount).toBe(0);
 });
 
-test('charts are counted, because they are left out', () => {
+test('charts and pictures are counted, because they are left out', () => {
   const files = CFB.read(workbookOf([['Door']]) as Buffer, { type: 'buffer' });
   for (const name of ['chart1', 'chart2', 'chartEx1', 'style1', '_rels/chart1']) {
     CFB.utils.cfb_add(files, `/xl/charts/${name}.xml`, Buffer.from('<a/>'));
   }
-  const bytes = CFB.write(files, { type: 'buffer', fileType: 'zip' }) as Uint8Array;
-  expect(new Workbook(bytes).chartCount).toBe(3);
+  for (const name of ['image1.png', 'image2.jpeg', 'image3.svg']) {
+    CFB.utils.cfb_add(files, `/xl/media/${name}`, Buffer.from('picture'));
+  }
+  const { chartCount, pictureCount } = new Workbook(
+    CFB.write(files, { type: 'buffer', fileType: 'zip' }) as Uint8Array,
+  );
+  expect({ chartCount, pictureCount }).toEqual({ chartCount: 3, pictureCount: 2 });
 });
 
 test('hidden sheets are left out', () => {

@@ -43,6 +43,8 @@ const BINARY_WORKBOOK = /^(?:PK|\xd0\xcf)/;
 /** Matches the beginning of SYLK and DIF files, which the library doesn't recognize after a byte order mark. */
 const UNMARKED_TEXT = /^(?:ID;|TABLE)/;
 const CHART_FILE = /xl\/charts\/chart(?:Ex)?\d*\.xml/g;
+/** Matches no SVG files, because workbooks also contain each of them as a PNG file. */
+const PICTURE_FILE = /xl\/media\/[\w-]+\.(?:png|jpe?g|gif|bmp|tiff?|emf|wmf)/gi;
 
 const NO_CELLS: Sheet = {
   header: [],
@@ -99,8 +101,9 @@ class ValuesOfCells {
 }
 
 export class Workbook {
-  /** Number of charts, which the library leaves out. Only known for XLSX and XLSM files. */
+  /** Numbers of charts and pictures, which the library leaves out. Only known for XLSX and XLSM files. */
   readonly chartCount: number;
+  readonly pictureCount: number;
   readonly #bytes: Uint8Array;
   #workbook: WorkBook;
   #isWhole = false;
@@ -132,6 +135,7 @@ export class Workbook {
     const names = new TextDecoder('latin1').decode(bytes.subarray(-DIRECTORY_BYTES));
     // A small file has each name twice in this text.
     this.chartCount = new Set(names.match(CHART_FILE)).size;
+    this.pictureCount = new Set(names.match(PICTURE_FILE)).size;
     // In files other than XLSX and XLSM, the library takes long for formulas, and returns a million empty cells for
     // a column with a format.
     const readsFormulas = names.includes('xl/workbook.xml');

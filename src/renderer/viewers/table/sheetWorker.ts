@@ -8,8 +8,8 @@ const calls = {
   open: (bytes: Uint8Array) =>
     readAs('Excel', bytes, () => {
       workbook = new Workbook(bytes, navigator.language);
-      const { sheetNames: names, chartCount } = workbook;
-      return { names, chartCount };
+      const { sheetNames: names, chartCount, pictureCount } = workbook;
+      return { names, chartCount, pictureCount };
     }),
   sheet: (index: number) => readAs('Excel', null, () => workbook.sheet(index)),
 };
