@@ -8,10 +8,10 @@ const LONG_DATE = '[$-F800]';
 const TIME = '[$-F400]';
 
 /**
- * Matches quoted text, escaped characters and conditions of a format, names of months and days, separators, and
- * dots that don't begin a fraction of a second.
+ * Matches quoted text, escaped characters and conditions of a format, halves of the day, names of months and days,
+ * separators, and dots that don't begin a fraction of a second.
  */
-const FORMAT_PARTS = /"[^"]*"|\\.|\[[^\]]*\]|m{3,5}|d{3,4}|\/|\.(?!0)/gi;
+const FORMAT_PARTS = /"[^"]*"|\\.|\[[^\]]*\]|am\/pm|a\/p|m{3,5}|d{3,4}|\/|\.(?!0)/gi;
 
 /** Matches hours, minutes or seconds that aren't limited to a day or an hour. */
 const DURATION = /\[(?:h+|m+|s+)\]/i;

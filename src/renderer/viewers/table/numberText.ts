@@ -5,11 +5,11 @@ export const LANGUAGE_ONLY = /\[\$-[^\]]*\]/g;
 
 const BLANK = '(?:\\\\?[ \\u00a0\\u202f]|"[ \\u00a0\\u202f]+")';
 /**
- * Matches a percent sign after a blank, parts that stay as they are, `General`, hyphens between digits, and
- * signs that the library doesn't know.
+ * Matches a percent sign after a blank, parts that stay as they are, `General`, hyphens between digits, dots that no
+ * decimals follow, and signs that the library doesn't know.
  */
 const PARTS = new RegExp(
-  `(?<blank>${BLANK}+)%|"[^"]*"|\\\\.|[_*].|\\[[^\\]]*\\]|(?<general>general)|(?<hyphen>(?<=[0#?])-(?=[0#?]))|(?<sign>[^\\x00-\\x7f€])`,
+  `(?<blank>${BLANK}+)%|"[^"]*"|\\\\.|[_*].|\\[[^\\]]*\\]|(?<general>general)|(?<hyphen>(?<=[0#?])-(?=[0#?]))|(?<sign>\\.(?![0#?])|[^\\x00-\\x7f€])`,
   'giu',
 );
 const FRACTION = /[?#\d]\s*\/\s*[?#\d]/;
@@ -18,6 +18,10 @@ const MAX_CORRECTED = 2 ** 31;
 
 /** Matches decimals that are only shown if the number has them. The library knows them only without thousands. */
 const OPTIONAL_DECIMALS = /(?<=,[#0]*)\.(0*)(#+)/g;
+/** Matches decimals that are replaced by blanks if the number lacks them. The library rounds such numbers too much. */
+const BLANK_DECIMALS = /(?<=\.[0#?]*)\?/g;
+/** Matches leading zeros of a number with decimals, which the library leaves out. */
+const LEADING_ZEROS = /0{2,}(?=\.0)/;
 /** Matches formats whose first section is meant for numbers below a limit, such as 1, with all negative ones. */
 const BELOW_LIMIT = /^(?:\[[a-z]+\])?\[<=?(?!0\])\d/i;
 
@@ -36,12 +40,14 @@ export function numberText(value: number, format: string): string {
   const { code, blank, hasGeneral, isRounded } = formats.get(format) ?? readableFormat(format);
   try {
     const [, negative] = hasGeneral && value < 0 ? code.split(';') : [];
-    const text = negative
+    const text: string = negative
       ? SSF.format(negative, -value)
       : SSF.format(withDecimals(code, value), isRounded ? halfUp(value) : value);
     // The library leaves out the sign if the format has several sections.
     const sign = value < 0 && BELOW_LIMIT.test(code) && /^[^-(]*\d/.test(text) ? '-' : '';
-    return sign + (blank ? text.replaceAll('%', `${blank}%`) : text);
+    const [zeros = ''] = LEADING_ZEROS.exec(code) ?? [];
+    const padded = text.replace(/\d+(?=\.\d)/, (digits) => digits.padStart(zeros.length, '0'));
+    return sign + (blank ? padded.replaceAll('%', `${blank}%`) : padded);
   } catch {
     // The library doesn't know the format.
     return SSF.format('General', value);
@@ -51,7 +57,8 @@ export function numberText(value: number, format: string): string {
 /** Returns a format that means the same to the library as the given one means to a spreadsheet program. */
 function readableFormat(format: string): ReadableFormat {
   let blank = '';
-  const code = format.replaceAll(LANGUAGE_ONLY, '').replaceAll(PARTS, (part, ...rest) => {
+  const plain = format.replaceAll(LANGUAGE_ONLY, '').replaceAll(BLANK_DECIMALS, '#');
+  const code = plain.replaceAll(PARTS, (part, ...rest) => {
     const { blank: before, general, hyphen, sign } = rest.at(-1) as Record<string, string | undefined>;
     if (before) {
       blank = before.replaceAll(/["\\]/g, '');
