@@ -76,7 +76,8 @@ export function DocxViewer({ tab }: ViewerProps) {
           aria-label={tab.title}
           className={cn(
             'focus-inset relative h-full overflow-auto [scrollbar-gutter:stable_both-edges]',
-            !ready && 'invisible',
+            // Unlike `visibility`, this isn't inherited, so the browser doesn't restyle the whole document.
+            !ready && 'opacity-0',
           )}
           onClickCapture={followLink}
           onAuxClickCapture={followLink}
