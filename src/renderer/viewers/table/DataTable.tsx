@@ -18,7 +18,16 @@ export interface DataTableProps extends TableTexts {
 const NO_TEXTS: Row = [];
 
 /** Shows rows of text below their header. Only the cells in view are in the page. */
-export function DataTable({ label, header, rows, startIndex, notes, footer, rootRef }: DataTableProps) {
+export function DataTable({
+  label,
+  header,
+  rows,
+  startIndex,
+  notes,
+  hidden,
+  footer,
+  rootRef,
+}: DataTableProps) {
   const { ref, first, end } = useVisibleRows(rows.length, ROW_HEIGHT);
   useImperativeHandle(rootRef, () => ref.current as HTMLDivElement, [ref]);
   const numberWidth = 24 + 8 * String(startIndex + rows.length).length;
@@ -71,6 +80,8 @@ export function DataTable({ label, header, rows, startIndex, notes, footer, root
                 top={at * ROW_HEIGHT}
                 columns={columns}
                 notes={notes?.get(startIndex + at)}
+                isHidden={hidden?.rows.has(startIndex + at)}
+                hiddenColumns={hidden?.columns}
                 numberWidth={numberWidth}
                 {...(marked &&
                   startIndex + at >= marked.r1 &&

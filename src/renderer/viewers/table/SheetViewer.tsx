@@ -78,12 +78,15 @@ export function SheetViewer({ tab }: ViewerProps) {
   );
 }
 
-function footerOf({ rowCount, columnCount }: Sheet): string {
+function footerOf({ rowCount, columnCount, hidden }: Sheet): string {
   const rows =
     rowCount > SHEET_ROW_LIMIT
       ? `Showing first ${SHEET_ROW_LIMIT.toLocaleString()} of ${countLabel(rowCount, 'row')}`
       : countLabel(rowCount, 'row');
-  return columnCount > 0 ? `${rows} · ${columnsText(columnCount)}` : rows;
+  const grey = [hidden?.rows.size && 'rows', hidden?.columns.size && 'columns'].filter(Boolean).join(' and ');
+  return [rows, columnCount > 0 && columnsText(columnCount), grey && `Hidden ${grey} are grey`]
+    .filter(Boolean)
+    .join(' · ');
 }
 
 /** Returns the notice for a copy of all shown cells, or null if these are the whole sheet. */

@@ -34,6 +34,8 @@ export interface TableRowProps {
   readonly columns: readonly PlacedColumn[];
   /** Notes of the row's cells, keyed by the indexes of their columns. */
   readonly notes?: ReadonlyMap<number, string> | undefined;
+  readonly isHidden?: boolean | undefined;
+  readonly hiddenColumns?: ReadonlySet<number> | undefined;
   readonly numberWidth: number;
   /** Indexes of the first and the last column whose cells are marked as selected. */
   readonly firstMarked?: number;
@@ -46,6 +48,8 @@ export const TableRow = memo(function TableRow({
   top,
   columns,
   notes,
+  isHidden,
+  hiddenColumns,
   numberWidth,
   firstMarked = 0,
   lastMarked = -1,
@@ -69,6 +73,7 @@ export const TableRow = memo(function TableRow({
             className={cn(
               CELL,
               notes?.has(index) && NOTED,
+              (isHidden || hiddenColumns?.has(index)) && 'text-ink-3',
               'selectable',
               alignmentOf(text),
               index >= firstMarked && index <= lastMarked && 'bg-accent-soft',

@@ -185,6 +185,17 @@ test('hidden sheets are left out', () => {
   expect(workbook.sheet(0).rows).toEqual([['Doors']]);
 });
 
+test('returns which rows and columns of a sheet are hidden', () => {
+  const book = utils.book_new();
+  const sheet = utils.sheet_add_aoa({}, [['Door', 410], ['Old door']], { origin: 'C3' });
+  sheet['!ref'] = 'C3:D4';
+  sheet['!rows'] = [{}, {}, {}, { hidden: true }];
+  sheet['!cols'] = [{}, {}, {}, { hidden: true }];
+  utils.book_append_sheet(book, sheet);
+  const { hidden } = new Workbook(write(book, { type: 'buffer' })).sheet(0);
+  expect(hidden).toEqual({ rows: new Set([4]), columns: new Set([1]) });
+});
+
 test.each([
   ['a text in UTF-8', Buffer.from('Tür\t1')],
   ['a text of Windows', Buffer.from('Tür\t1', 'latin1')],

@@ -140,7 +140,13 @@ export class Workbook {
     // a column with a format.
     const readsFormulas = names.includes('xl/workbook.xml');
     // Without `sheetStubs`, the library leaves out formulas that have no result.
-    this.#format = { ...FORMAT, cellFormula: readsFormulas, sheetStubs: readsFormulas };
+    // Hidden rows and columns are only read with `cellStyles`.
+    this.#format = {
+      ...FORMAT,
+      cellFormula: readsFormulas,
+      sheetStubs: readsFormulas,
+      cellStyles: readsFormulas,
+    };
     // The library would take the commas of decimals for delimiters.
     if (text?.includes('\t')) this.#format.FS = '\t';
     this.#workbook = read(bytes, { ...this.#format, sheetRows: ROWS_READ });
@@ -194,7 +200,14 @@ export class Workbook {
       });
     });
     const header = columns.map(utils.encode_col);
-    return { header, rows, startIndex: start.r + 1, notes, rowCount, columnCount, values: values.all };
+    const startIndex = start.r + 1;
+    const hidden = {
+      rows: new Set(
+        rows.map((_, at) => startIndex + at).filter((number) => sheet['!rows']?.[number - 1]?.hidden),
+      ),
+      columns: new Set([...columns.keys()].filter((at) => sheet['!cols']?.[start.c + at]?.hidden)),
+    };
+    return { header, rows, startIndex, notes, hidden, rowCount, columnCount, values: values.all };
   }
 
   /** Whether a sheet only looks empty because the library has ignored an error. */

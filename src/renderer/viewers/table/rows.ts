@@ -9,6 +9,15 @@ export interface TableTexts {
   /** Number of the first row. */
   readonly startIndex: number;
   readonly notes?: CellNotes;
+  readonly hidden?: HiddenCells;
+}
+
+/** Cells that a spreadsheet program hides. They are shown in grey. */
+export interface HiddenCells {
+  /** Numbers of the hidden rows. */
+  readonly rows: ReadonlySet<number>;
+  /** Indexes of the hidden columns. */
+  readonly columns: ReadonlySet<number>;
 }
 
 /** Notes and comments of cells, keyed by the numbers of their rows and the indexes of their columns. */
