@@ -70,6 +70,8 @@ test('Undo applies to the latest change that succeeded', () => {
   const rows = revitHistoryRows([
     entry(1, { ...edit, label: 'Move' }),
     entry(2, { ...edit, label: 'Delete', result: 'failed' }),
+    // The core and the page both record a failure.
+    entry(2, { ...edit, label: 'Delete', result: 'failed' }),
     entry(3, { ...edit, kind: 'save', result: 'failed' }),
   ]);
   expect(rows.map(({ text }) => text)).toEqual(['Save', 'Delete', 'Move']);

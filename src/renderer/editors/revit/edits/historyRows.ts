@@ -82,7 +82,7 @@ export function revitHistoryRows(entries: readonly RevitHistoryEntry[]): readonl
     const row = rowOf(entry, at);
     const newer = rows.at(-1);
     if (newer && isSameChange(newer, row)) rows[rows.length - 1] = merged(newer, row, entry);
-    else if (!newer || !isFirstTryOf(newer, row)) rows.push(row);
+    else if (!newer || !isRepeatedBy(newer, row)) rows.push(row);
   }
   return withStepsNamed(rows);
 }
@@ -134,11 +134,11 @@ const isSameChange = (newer: HistoryRow, row: HistoryRow): boolean =>
 const hasFailed = ({ result }: Pick<HistoryRow, 'result'>) => result === 'failed' || result === 'refused';
 
 /**
- * Whether the row is a failed first attempt of the newer one. Revit refuses to delete elements with dependent
- * elements at first, and the editor then repeats the edit.
+ * Whether the newer row repeats a failed one. Revit refuses to delete elements with dependent elements at first, and
+ * the editor then repeats the edit. Other failures are recorded by the core and by the page.
  */
-const isFirstTryOf = (newer: HistoryRow, row: HistoryRow): boolean =>
-  hasFailed(row) && !hasFailed(newer) && row.text === newer.text && row.source === newer.source;
+const isRepeatedBy = (newer: HistoryRow, row: HistoryRow): boolean =>
+  hasFailed(row) && row.text === newer.text && row.source === newer.source;
 
 function merged(newer: HistoryRow, row: HistoryRow, { transactions = [] }: RevitHistoryEntry): HistoryRow {
   const text = row.labelled
