@@ -43,7 +43,7 @@ export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
     const unbindTools = tools.bindCanvas({
       view: () => handle.view(),
       redraw: () => handle.redraw(),
-      scene: () => sceneNow.current?.shown ?? null,
+      scene: () => sceneNow.current?.whole ?? null,
     });
     return () => {
       if (sceneNow.current) planViews.set(view.id, handle.chosenView());

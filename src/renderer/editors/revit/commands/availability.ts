@@ -77,9 +77,9 @@ export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): 
   const { bridgePhase } = context;
   const needed = tool?.phase ?? 3;
   if (creates && (bridgePhase ?? 0) < needed) return refused(bridgeReason(bridgePhase, needed, label));
-  // The results of edits are drawn before Revit has applied them, so the next edit can already be queued. Which
-  // elements exist after an undo is only known once Revit has responded.
-  const canQueue = item.editsAtOnce === true && context.editing;
+  // The results of edits are drawn before Revit has applied them, so the next edit can already be queued, also by a
+  // tool. Which elements exist after an undo is only known once Revit has responded.
+  const canQueue = (item.editsAtOnce === true || tool !== undefined) && context.editing;
   if (write && context.inflight && !canQueue) return refused('an edit is being applied in Revit');
   if (needsCentral && context.unshared) return refused(NOT_SHARED);
   if (needsSelection && context.selection === 0) return refused('select elements first');

@@ -129,10 +129,12 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
   ],
   ['mod.delete', { selection: 1, inflight: true }, 'Delete (DE) — an edit is being applied in Revit'],
   ['mod.delete', { selection: 1, inflight: true, editing: true }, 'Delete (DE)'],
+  ['mod.move', { selection: 1, inflight: true, editing: true }, 'Move (MV)'],
+  // The centre of the elements is not known yet.
   [
-    'mod.move',
+    'mod.rotate',
     { selection: 1, inflight: true, editing: true },
-    'Move (MV) — an edit is being applied in Revit',
+    'Rotate (RO) — an edit is being applied in Revit',
   ],
   ['col.sync', { unshared: true }, 'Synchronize with Central — not a workshared model'],
   ['mod.properties', { agentBusy: true, bridgePhase: 0 }, 'Properties (PP)'],

@@ -1,11 +1,12 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
-import { drawMovedElements } from '../../../plans/draw/highlights';
+import { drawTransformedElements } from '../../../plans/draw/highlights';
 import { dragDetector } from '../../../plans/tools/clicks';
 import { drawDistance } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { scaled } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
+import { optimisticElements, revitMovePoint } from '../edits/optimisticEdits';
 import { check, type Options, offCheck, valueOptions } from '../options/toolOption';
 import { activeRevitView } from '../store/readers';
 import { startRevitPlacement } from './placement/startRevitPlacement';
@@ -103,7 +104,13 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
       if (!scene || !from || !to) return;
       const way = deltaTo(from, to);
       const end = { x: from.x + way.x, y: from.y + way.y };
-      drawMovedElements(surface, scene, new Set(ids), way);
+      // The plan may not contain earlier moves yet.
+      const { moved } = optimisticElements(state());
+      for (const id of ids) {
+        const { dx, dy, turn = 0 } = moved.get(id) ?? { dx: 0, dy: 0 };
+        const move = { dx: dx + way.x, dy: dy + way.y, turn };
+        drawTransformedElements(surface, scene, new Set([id]), (point) => revitMovePoint(move, point));
+      }
       drawDistance(surface, from, end, context.typed());
     },
     ui: () =>
