@@ -25,7 +25,7 @@ let edits: ReturnType<typeof createArchicadEdits>;
 let sent: ArchicadOpsRequest[];
 let answer: (request: ArchicadOpsRequest) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
 /** Response to an undo, given the key of the step that it refers to. */
-let undoAnswer: (key: string | undefined) => ArchicadOpsOutcome;
+let undoAnswer: (key: string | undefined) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
 /** Edits stored on disk, keyed by id. */
 let kept: Record<string, unknown>;
 /** Response to commands that read from Archicad; null if it doesn't respond. */
@@ -162,6 +162,18 @@ test('an undo waits for a creation that has not been sent yet, and says so', asy
   await vi.waitFor(() => expect(undo).toHaveBeenCalledWith('second'));
   respond[1]?.(done());
   expect(await undone).toMatchObject({ status: 'done' });
+});
+
+test('a message says that a slow undo is still running', async () => {
+  vi.useFakeTimers();
+  undoAnswer = () => new Promise((resolve) => setTimeout(() => resolve(done()), 2000));
+  const undone = edits.undo();
+  await vi.advanceTimersByTimeAsync(600);
+  expect(messages).toEqual(['Undo is still running in Archicad.']);
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  expect(await undone).toMatchObject({ status: 'done' });
+  expect(toast.dismiss).toHaveBeenCalledWith(messages[0]);
 });
 
 test.each<[selected: readonly string[], text: string]>([

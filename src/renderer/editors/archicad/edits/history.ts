@@ -79,12 +79,13 @@ export function createHistory(store: ArchicadEditorStore) {
       return refusedEdit(block, true);
     }
     const isUndo = direction === 'Undo';
-    const answer = await dolva.archicad[isUndo ? 'undo' : 'redo'](src, options).catch(
-      (error: unknown): ArchicadOpsOutcome => {
-        console.error(`${direction} got no answer`, error);
-        return { status: 'unknown', message: '' };
-      },
-    );
+    const reply = dolva.archicad[isUndo ? 'undo' : 'redo'](src, options);
+    // The plan doesn't change before Archicad has finished, and people would press the keys again.
+    if (!edit) showWhileSlow(`${direction} is still running in Archicad.`, reply);
+    const answer = await reply.catch((error: unknown): ArchicadOpsOutcome => {
+      console.error(`${direction} got no answer`, error);
+      return { status: 'unknown', message: '' };
+    });
     // An edit that failed has already told the user why, and no older step may be undone instead.
     if (edit && !replyOf(await edit.outcome)) return refusedEdit(`${edit.label} was not done`);
     const outcome = archicadOutcome(answer, direction);
