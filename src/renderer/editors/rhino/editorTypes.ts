@@ -324,6 +324,8 @@ export interface RhinoQueuedEdit extends WaitingEdit {
   readonly waitsFor: 'agent' | 'command';
   /** Length in metres of the document's unit when the user made the edit. */
   readonly unit?: number | null;
+  /** Session in which the document was open when the user made the edit. */
+  readonly session?: string | null;
 }
 
 // State of a tab

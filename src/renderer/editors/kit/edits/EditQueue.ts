@@ -223,7 +223,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     }
     this.#isOffering = true;
     const edits = countLabel(this.#edits.length, 'queued edit');
-    toast.message(`Dolva has finished. Apply ${edits} in ${fileNameOf(this.#links.src)}?`, {
+    toast.message(`Apply ${edits} in ${fileNameOf(this.#links.src)}?`, {
       id: this.#place,
       duration: Number.POSITIVE_INFINITY,
       action: { label: 'Apply', onClick: () => void this.apply() },

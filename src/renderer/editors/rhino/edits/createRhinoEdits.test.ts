@@ -132,6 +132,19 @@ test('edits that wait for a command in Rhino are sent automatically and in order
   expect(new Set(sent.map(({ key }) => key)).size).toBe(2);
 });
 
+test('edits that wait for a command need a confirmation if the document has been opened again', async () => {
+  answer = () => ({ status: 'command_running', message: 'Rhino runs Line.', prompt: 'Start of line' });
+  await edits.run('Delete', remove('a'));
+  sent = [];
+  answer = () => ({ status: 'ok', result: {} });
+  state().setLive(rhinoLive({ state: 'offline' }));
+  state().setLive(rhinoLive({ session: 'two' }));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(sent).toEqual([]);
+  toasts.press('Apply');
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+});
+
 test('after a lost response, the edit is sent again with the same key', async () => {
   answer = () => (sent.length === 1 ? { status: 'unknown', message: '' } : { status: 'ok', result: {} });
   const edited = edits.run('Delete', remove('a'));

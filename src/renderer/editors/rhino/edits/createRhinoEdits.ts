@@ -176,8 +176,10 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     withoutNewer: withoutNewerEdit,
     canSend: () => canTakeEdits(state()),
     // A command in Rhino ends soon and rarely changes anything that affects the waiting edit. Only edits that
-    // waited for the agent need a confirmation.
-    asks: (edits) => edits.some(({ waitsFor }) => waitsFor === 'agent'),
+    // waited for the agent need a confirmation, and those of an earlier session: if Rhino has crashed, the
+    // document lacks its unsaved changes.
+    asks: (edits) =>
+      edits.some(({ waitsFor, session }) => waitsFor === 'agent' || session !== state().live?.session),
     send: async (edit, again) => outcomeOf(edit, await apply(edit), again),
   });
   owner.own(queue.end);
@@ -264,7 +266,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   return {
     run(label, operations, since) {
       const edit = { id: crypto.randomUUID(), createdAt: Date.now(), label, operations } as const;
-      return run({ ...edit, waitsFor: 'agent', unit: state().catalog?.unit_scale_m ?? null }, since);
+      const { catalog, live } = state();
+      const document = { unit: catalog?.unit_scale_m ?? null, session: live?.session ?? null };
+      return run({ ...edit, ...document, waitsFor: 'agent' }, since);
     },
     now,
     prepare(reading) {
