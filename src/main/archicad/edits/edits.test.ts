@@ -126,6 +126,18 @@ test('refuses only edits of elements that someone else has changed', async () =>
   }
 });
 
+test('doesn’t delete a window that someone has put into a wall since the user saw it', async () => {
+  const project = await openForEditing();
+  const { archicad, journal } = project;
+  const { revision } = journal.revision();
+  archicad.act('draw', { type: 'Window', ownerElementId: { guid: other }, centerOffset: 1 });
+  const window = [...archicad.house.elements.keys()].at(-1);
+  await vi.waitFor(() => expect(journal.revision().revision).not.toBe(revision));
+  const remove: ArchicadOp = { op: 'ac.delete', ids: [other] };
+  expect(await makeEdit(project, revision, remove)).toMatchObject({ status: 'stale', ids: [window] });
+  expect(await makeEdit(project, journal.revision().revision, remove)).toMatchObject({ status: 'ok' });
+});
+
 test('asks before an undo or redo overwrites someone else’s change, however soon that was made', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;

@@ -78,6 +78,22 @@ export function createArchicadEditing(
   };
 
   /**
+   * Returns the doors, windows and skylights that Archicad deletes together with the elements of an edit. Reads
+   * nothing if the project hasn't changed since the user saw it.
+   */
+  const hostedInDeleted = async (
+    { file, journal }: EditContext,
+    { databaseId, expected, operations }: ArchicadOpsRequest,
+  ): Promise<readonly string[]> => {
+    const deletions = operations.filter(({ op }) => op === 'ac.delete');
+    const isCurrent = expected.revision === null || expected.revision === journal.revision().revision;
+    if (deletions.length === 0 || isCurrent) return [];
+    const task = ({ port }: ArchicadHolder) =>
+      readUndoLosses(editedArchicad(port, databaseId !== undefined), deletions);
+    return (await inOpenProject(parts.instances.projects, file, task, 'high', 'changing the project')).hosted;
+  };
+
+  /**
    * Runs a task that reads from Archicad before an undo or redo. The task receives the operations with the
    * current numbers of their stories. Returns null if one of these stories was deleted.
    */
@@ -126,9 +142,12 @@ export function createArchicadEditing(
     async runArchicadOps(path, request) {
       if (!isRequest(request)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
       return inProject(path, async (ctx, history) => {
+        const { revision } = request.expected;
         const touched = request.operations.flatMap(archicadOpTouchedIds);
         await ctx.journal.recordReported();
-        const stale = checkOpsFresh(ctx.journal, request.expected.revision, touched);
+        const stale =
+          checkOpsFresh(ctx.journal, revision, touched) ??
+          checkOpsFresh(ctx.journal, revision, await hostedInDeleted(ctx, request));
         if (stale) return stale;
         const { outcome, step, replaced } = await applyOpsStep(ctx, request, 'edit', history, parts);
         if (step) history.push(step);
