@@ -178,11 +178,13 @@ test('the faces of bodies without meshes are created from their edges', async ()
     file.objects().add(rhino.Extrusion.createPipeExtrusion(column, 500, true, true), named('Pipe'));
     const ball = Reflect.construct(rhino.Sphere, [[0, 0, 0], 1000]);
     file.objects().add(rhino.Brep.createFromSphere(ball), named('Ball'));
+    file.objects().addSphere(ball, named('Surface'));
   });
   expect(unmeshed).toBe(0);
   const round = 8 * Math.sin(Math.PI / 8);
-  const volumes = ['Pipe', 'Column', 'Ball'].map((name) => volumeOf(shown(name).meshes[0]));
-  expect(volumes).toEqual([0.75 * 2 * round, 2 * round, (4 / 3) * Math.PI].map((n) => expect.closeTo(n, 0)));
+  const sphere = (4 / 3) * Math.PI;
+  const volumes = ['Pipe', 'Column', 'Ball', 'Surface'].map((name) => volumeOf(shown(name).meshes[0]));
+  expect(volumes).toEqual([0.75 * 2 * round, 2 * round, sphere, sphere].map((n) => expect.closeTo(n, 0)));
 });
 
 /**

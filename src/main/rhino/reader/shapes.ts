@@ -172,6 +172,7 @@ export class ShapeReader {
       case 'Point':
         return { ...NOTHING, segments: crossAt((geometry as Point).location, pointSize) };
       case 'Brep':
+      case 'Surface':
       case 'Extrusion':
       case 'SubD':
       case 'Mesh': {
@@ -235,6 +236,8 @@ export class ShapeReader {
   private brepOf(geometry: GeometryBase, isMeshed: boolean): Brep | null {
     const type = this.typeOf(geometry);
     if (type === 'Brep') return geometry as Brep;
+    // Rhino itself saves no bare surfaces, but other programs and scripts do.
+    if (type === 'Surface') return this.rhino.Brep.tryConvertBrep(geometry);
     return type === 'Extrusion' && !isMeshed ? (geometry as Extrusion).toBrep(true) : null;
   }
 
