@@ -90,8 +90,9 @@ export function optimisticElements(state: Known): Optimistic {
   const { optimistic, pendingOps } = state;
   const { sent, added } = optimistic;
   const idsIn = usesViewPlan(activeRevitView(state)) ? 'viewIds' : 'ids';
-  // Details are often read, and only matter while there are edits.
-  const details = sent.size + pendingOps.length > 0 ? state.details : null;
+  // Details change often, for example with the selection. A new result draws the whole plan again.
+  const needsDetails = [...sent.values(), ...pendingOps].some(({ spec }) => spec.type === 'set');
+  const details = needsDetails ? state.details : null;
   const last = known.get(optimistic);
   if (last?.pendingOps === pendingOps && last.idsIn === idsIn && last.details === details)
     return last.preview;
