@@ -34,13 +34,23 @@ const withoutDimension = (workbook: Uint8Array) =>
 
 test('returns where a sheet begins, and the formatted text of its cells', () => {
   const { header, startIndex, rows, columnCount } = new Workbook(
-    workbookOf([['Area', { t: 'n', v: 0.125, z: '0.0%' }], [], [null, { t: 'e', v: 7 }]], 'C3'),
+    workbookOf(
+      [
+        ['Area', { t: 'n', v: 0.125, z: '0.0%' }],
+        [],
+        [
+          { t: 's', v: '1.01', z: '@*.' },
+          { t: 'e', v: 7 },
+        ],
+      ],
+      'C3',
+    ),
   ).sheet(0);
   expect({ header, startIndex, columnCount }).toEqual({ header: ['C', 'D'], startIndex: 3, columnCount: 2 });
   expect(rows).toEqual([
     ['Area', '12.5%'],
     ['', ''],
-    ['', '#DIV/0!'],
+    ['1.01', '#DIV/0!'],
   ]);
 });
 

@@ -242,6 +242,8 @@ export class Workbook {
   #textOf(cell: CellObject): string {
     if (this.#lacksResult(cell)) return `=${cell.f}`;
     const { t, v, z } = cell;
+    // The library cuts off texts such as "1.01" if their format fills the cell with dots.
+    if (t === 's' && z === '@*.') return String(v);
     if (t !== 'n' || typeof v !== 'number') return utils.format_cell(cell);
     // Some formats the library knows only by their number. It has already used them for the text of the cell.
     if (typeof z !== 'string') return this.#withSeparators(utils.format_cell(cell));
