@@ -181,6 +181,10 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     'B.1 Rates',
     'E. Late',
   ]);
+  // The agent gets the numbers as well.
+  await person.selectText('Scope', 'Terms');
+  await person.press('Add to chat');
+  await person.sees('“A. Scope B. Terms”');
   // The text flows around the note.
   const note = '.dolva-docx [style*="float: right"]';
   expect(await person.page.$eval(note, ({ textContent }) => textContent)).toBe('Note');
@@ -219,6 +223,11 @@ test('a Word file shows struck text as struck and text on dark cells in white, a
     ['Sum', black],
     ['Tanaka', 'none'],
   ]);
+  // The agent gets the marks of struck text and the rows of tables.
+  await person.click('Tanaka');
+  await person.shortcut('Control', 'KeyA');
+  await person.press('Add to chat');
+  await person.sees('“~~10 %20 %~~30 % ItemPriceNet Sum Tanaka');
 });
 
 test('pictures of a Word file are cropped, turned and mirrored as in Word, and cover no text', async () => {

@@ -21,6 +21,7 @@ import { useSelectAll } from '../kit/selection/useSelectAll';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
 import { useTabFocus } from '../kit/useTabFocus';
+import { readSelection } from './readSelection';
 import { useDocx } from './useDocx';
 import { nextZoom, previousZoom } from './zoomSteps';
 
@@ -99,6 +100,7 @@ export function DocxViewer({ tab }: ViewerProps) {
         containerRef={viewRef}
         sourcePath={tab.src}
         sourceName={tab.title}
+        readText={readSelection}
         locate={locatePages}
       />
     </ViewerFrame>
