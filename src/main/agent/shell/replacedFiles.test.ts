@@ -6,14 +6,19 @@ import { posixTest } from '../../../shell/testing/systems';
 import { openAgent } from '../testing/openAgent';
 
 /** Runs a command in a project with these files. Returns its result and the texts of all files afterwards. */
-async function runWith(files: Readonly<Record<string, string>>, command: string, shell = '/bin/sh') {
+async function runWith(
+  files: Readonly<Record<string, string>>,
+  command: string,
+  shell = '/bin/sh',
+  timeout_ms = 60_000,
+) {
   const { call, home } = openAgent({ env: { ...process.env, SHELL: shell } });
   const project = join(home, 'project');
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(project, name)), { recursive: true });
     writeFileSync(join(project, name), text);
   }
-  const answer = await call('shell_call', { commands: [command] }, { roots: [project] });
+  const answer = await call('shell_call', { commands: [command], timeout_ms }, { roots: [project] });
   const { output } = (answer as { result: ShellCallResult }).result; // The command always has a result.
   const textsIn = (folder: string) =>
     readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -51,6 +56,12 @@ posixTest.each([
 ])('a login shell within a command keeps all drawings of the same name: %s', async (command) => {
   const { texts, copies } = await runWith(drawings, `bash -lc '${command}'`, '/bin/bash');
   expect([...texts, ...copies].sort()).toEqual(letters);
+});
+
+posixTest('a command that is stopped while it replaces a file says where the former file is', async () => {
+  const { stderr, copies } = await runWith({ b: '2' }, 'mkfifo a; cp a b', '/bin/sh', 3000);
+  expect(copies).toEqual(['2']);
+  expect(stderr).toMatch(/kept for 30 days in .*replaced/);
 });
 
 const LONG = `${'x'.repeat(251)}.txt`;

@@ -1,4 +1,4 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newFormerFolder } from '../tools/patch/formerFiles';
 import script from './keepReplaced.sh?raw';
@@ -7,6 +7,13 @@ interface CommandSettings {
   /** Folder of programs that replace those of the system, or null if the command needs none. */
   readonly programs: string | null;
   readonly variables: Readonly<Record<string, string>>;
+}
+
+/** Returns a note on the files that a command may have replaced before it was stopped, or null. */
+export async function replacedNote(variables: CommandSettings['variables']): Promise<string | null> {
+  const folder = variables.DOLVA_REPLACED;
+  const copies = folder ? await readdir(folder).catch(() => []) : [];
+  return copies.length > 0 ? `Files that the command has replaced are kept for 30 days in ${folder}` : null;
 }
 
 /** Matches commands that may move or copy files over others. The name of a script doesn't show what it does. */

@@ -21,7 +21,7 @@ import type { TerminalStream } from '../terminalStream';
 import type { ToolCall, ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';
 import { pythonVariables } from './projectCode';
-import { createReplacedFiles } from './replacedFiles';
+import { createReplacedFiles, replacedNote } from './replacedFiles';
 import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvironment';
 import { cutOutput } from './shellOutput';
 import {
@@ -222,8 +222,9 @@ export function createShellCalls({
           const env = { ...options.env, ...pythonVariables(command), ...variables };
           const { outcome, ...printed } = await run(call, program, { ...options, env });
           const { stdout, stderr } = cutOutput(printed, outputLimit);
-          const isFirst = output.length === 0;
-          output.push({ stdout, stderr: isFirst && notice ? `${notice}\n${stderr}` : stderr, outcome });
+          const isCut = call.stopped || outcome.type === 'timeout';
+          const notes = [output.length === 0 && notice, isCut && (await replacedNote(variables))];
+          output.push({ stdout, stderr: [...notes.filter(Boolean), stderr].join('\n'), outcome });
         }
       });
       return { output, max_output_length: outputLimit };

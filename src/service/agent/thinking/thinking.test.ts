@@ -785,6 +785,20 @@ posixTest('the answer says where the drawings are that a command has replaced', 
   expect([readFileSync(copy, 'utf8'), readFileSync(join(folder, 'plan.pdf'), 'utf8')]).toEqual(['A', 'B']);
 });
 
+posixTest('the answer names one folder for many drawings that a command has replaced', async () => {
+  for (const name of ['old', 'new', 'new/old']) mkdirSync(join(folder, name));
+  for (let sheet = 1; sheet <= 21; sheet++) {
+    file(`old/${sheet}.pdf`, 'old');
+    file(`new/old/${sheet}.pdf`, 'new');
+  }
+  model.will(calls(['run_command', { command: 'cp -r new/old .' }]), says('Done.'));
+  page.ask('Take the new plans', folder);
+  await page.approveNext();
+  await page.runNextTool(tools);
+  const [, copies = ''] = /kept for 30 days: \[`([^`]+)`\]\(\S+\)$/.exec(await page.answer()) ?? [];
+  expect(readdirSync(join(copies, 'old'))).toHaveLength(21);
+});
+
 posixTest('carries out equal commands of one reply only once', async () => {
   const command = 'echo invoice sent >> log.txt';
   const sends = ['run_command', { command }] as const;
