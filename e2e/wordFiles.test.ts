@@ -42,6 +42,10 @@ test('comments and footnotes of a Word file can be read, and tracked changes are
     ['Oak1', 1, 'Oiled'],
     ['Ash2', 2, 'Waxed'],
   ]);
+  await person.click('Ash');
+  await person.shortcut('Control', 'KeyA');
+  await person.press('Add to chat');
+  await person.sees('“Oak^1 410 ^1 Oiled Ash^2 ^2 Waxed”');
 });
 
 test('a Word file that contains style rules for the page changes nothing outside its own pane', async () => {

@@ -27,5 +27,9 @@ export function numberFootnotes({ parts }: WordFile): (elements: readonly HTMLEl
       if (!numbered.has(notes)) notes.start = number;
       numbered.add(notes);
     }
+    for (const notes of elements.flatMap((element) => [...element.querySelectorAll('ol')])) {
+      // A selected part of the list must keep its numbers.
+      for (const [at, note] of notes.querySelectorAll('li').entries()) note.value = notes.start + at;
+    }
   };
 }

@@ -27,6 +27,11 @@ function textOf(node: Node): string {
       return tableText([[text.trimEnd()]]) + '\t'.repeat((node as HTMLTableCellElement).colSpan);
     case 'tr':
       return `${text.slice(0, -1)}\n`;
+    case 'sup':
+      // Otherwise, the sign of a note would become the last digit of a price.
+      return text && `^${text}`;
+    case 'li':
+      return `^${(node as HTMLLIElement).value} ${text}`;
     case 'msqrt':
       return `√(${text})`;
     case 'mfrac':
