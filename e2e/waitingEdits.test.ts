@@ -66,7 +66,7 @@ test('an edit that waits for the agent survives a closed tab and a reload, and c
   await person.sees('1 queued');
   expect(wallX()).toBe(before);
   setBusy(false);
-  await person.sees('Apply 1 queued edit in House.rvt?');
+  await person.sees('Dolva has finished. Apply 1 queued edit in House.rvt?');
   // The Properties palette also has a button with this name.
   await person.page.locator('[data-sonner-toast] button::-p-text(Apply)').click();
   await app.process.until('the wall has moved', () => wallX() > before + 0.5);

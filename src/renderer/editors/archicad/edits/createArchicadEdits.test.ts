@@ -240,7 +240,7 @@ test('edits are held while the agent works, and do not silently overwrite its ch
   expect(sent).toEqual([]);
 
   setLive({ revision: 's.5.b' });
-  expect(messages.at(-1)).toBe('Apply 2 queued edits in house.pln?');
+  expect(messages.at(-1)).toBe('Dolva has finished. Apply 2 queued edits in house.pln?');
   const stale = { status: 'stale', message: '', expected: 's.1.a', current: 's.5.b', ids: ['a'] } as const;
   answer = ({ expected }) => (expected.revision === 's.1.a' ? stale : done());
   offers.Apply?.();

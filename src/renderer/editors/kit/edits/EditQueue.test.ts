@@ -62,7 +62,7 @@ test("waiting edits are offered once the agent has finished, and sent in order u
   const queue = open();
   for (const id of ['a', 'b', 'c', 'b']) queue.hold(edit(id));
   setFree(queue, true);
-  expect(toasts.texts.at(-1)).toBe('Apply 3 queued edits in house.rvt?');
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 3 queued edits in house.rvt?');
 
   answer = (id) => (id === 'b' ? { status: 'waiting' } : DONE);
   toasts.press('Apply');
@@ -87,7 +87,7 @@ test('waiting edits survive closing the tab and reloading the page, in their ord
   isFree = true;
   open();
   await vi.waitFor(() => expect(shown).toEqual(['sooner', 'later']));
-  expect(toasts.texts.at(-1)).toBe('Apply 2 queued edits in house.rvt?');
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 2 queued edits in house.rvt?');
   expect([...UnfinishedWorkStore.getState().work.values()]).toMatchObject([
     { src: '/house.rvt', label: '2 edits wait for Dolva to finish' },
   ]);
@@ -114,7 +114,7 @@ test('a busy program is not treated as free before its live connection has repor
   queue.offer();
   expect(toasts.texts).toEqual(['Move a: held until Dolva finishes']);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(toasts.texts.at(-1)).toBe('Apply 1 queued edit in house.rvt?');
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 1 queued edit in house.rvt?');
 });
 
 test('discarded edits can be brought back, except those that were sent or replaced by a newer value', async () => {

@@ -8,14 +8,14 @@ import { countLabel, fileNameOf } from '../../../kit/text/text';
 import { sentFromQueue } from './noteSlowEdit';
 import type { EditOutcome } from './outcome';
 
-/**
- * An edit that waits until the agent has finished. It is stored on disk, so it must consist of plain data.
- */
+/** An edit that can't be sent yet. It is stored on disk, so it must consist of plain data. */
 export interface WaitingEdit {
   /** Also sent to the program as a key, so that the same edit is not applied twice. */
   readonly id: string;
   readonly label: string;
   readonly createdAt: number;
+  /** What the edit waits for, by default the agent. */
+  readonly waitsFor?: 'agent' | 'command';
 }
 
 export interface QueueLinks<Edit extends WaitingEdit> {
@@ -223,12 +223,16 @@ export class EditQueue<Edit extends WaitingEdit> {
     }
     this.#isOffering = true;
     const edits = countLabel(this.#edits.length, 'queued edit');
-    toast.message(`Apply ${edits} in ${fileNameOf(this.#links.src)}?`, {
-      id: this.#place,
-      duration: Number.POSITIVE_INFINITY,
-      action: { label: 'Apply', onClick: () => void this.apply() },
-      cancel: { label: 'Discard', onClick: () => this.discard() },
-    });
+    const waitedForAgent = this.#edits.some(({ waitsFor = 'agent' }) => waitsFor === 'agent');
+    toast.message(
+      `${waitedForAgent ? 'Dolva has finished. ' : ''}Apply ${edits} in ${fileNameOf(this.#links.src)}?`,
+      {
+        id: this.#place,
+        duration: Number.POSITIVE_INFINITY,
+        action: { label: 'Apply', onClick: () => void this.apply() },
+        cancel: { label: 'Discard', onClick: () => this.discard() },
+      },
+    );
   }
 
   #withdraw(): void {
