@@ -307,8 +307,8 @@ export interface RhinoEdits {
    */
   prepare<Data>(reading: Promise<Data>): Promise<Data>;
   /**
-   * Undoes an edit, by default the last one. Waits for an edit that Rhino has not finished, and does nothing if
-   * somebody else has changed the document since.
+   * Undoes an edit, by default the last one. Waits for an edit that Rhino has not finished, discards one that has
+   * not been sent, and does nothing if somebody else has changed the document since.
    */
   undo(edit?: Promise<RhinoOutcome>): Promise<EditOutcome>;
   redo(): Promise<EditOutcome>;

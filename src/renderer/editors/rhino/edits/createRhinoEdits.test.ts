@@ -217,7 +217,10 @@ test('the undo of an edit that waits for Rhino discards it', async () => {
   answer = () => ({ status: 'command_running', message: 'Rhino runs Line.', prompt: 'Start of line' });
   const copying = edits.run('Copy', remove('a'));
   await copying;
-  expect(state().pending).toHaveLength(1);
+  await edits.run('Delete', remove('b'));
+  state().setCommand({ active: true, depth: 1, name: 'Line', prompt: '', dialog: false });
+  await edits.undo();
+  expect(state().pending.map(({ label }) => label)).toEqual(['Copy']);
   await edits.undo(copying);
   expect(state().pending).toEqual([]);
   expect(undone).toEqual([]);

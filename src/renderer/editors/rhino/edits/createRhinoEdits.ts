@@ -221,6 +221,14 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return outcome;
   }
 
+  /** Discards the last edit that waits for Rhino. Returns null if there is none. */
+  function discardLast(): EditOutcome | null {
+    const last = state().pending.at(-1);
+    if (!last) return null;
+    queue.discard(last.id);
+    return { status: 'done', reply: undefined };
+  }
+
   /** Undoes the given edit. Without one, undoes the last change that the tab shows. */
   async function undo(edit = running.at(-1)): Promise<EditOutcome> {
     if (queue.isApplying || preparing.size > 0) {
@@ -229,16 +237,17 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       return refusedEdit(message, true);
     }
     const since = now();
-    if (!edit) return inOrder(() => runAction('Undo', () => dolva.rhino.undo(src, since)));
+    if (!edit) {
+      // While Rhino can't undo anything, the last change that the user has made is among the waiting ones.
+      const discarded = canTakeEdits(state()) ? null : discardLast();
+      return discarded ?? inOrder(() => runAction('Undo', () => dolva.rhino.undo(src, since)));
+    }
     running = running.filter((other) => other !== edit);
     showWhileSlow('Undo waits until Rhino has finished the last edit.', edit);
     return inOrder(async () => {
       const outcome = await edit;
-      const held = outcome.status === 'waiting' ? state().pending.at(-1) : undefined;
-      if (held) {
-        queue.discard(held.id);
-        return { status: 'done', reply: undefined };
-      }
+      const discarded = outcome.status === 'waiting' ? discardLast() : null;
+      if (discarded) return discarded;
       // The user has been told why the edit failed, and no older one may be undone instead.
       if (outcome.status === 'refused' || outcome.status === 'unknown') return outcome;
       const counter = replyOf(outcome)?.counter;
