@@ -20,6 +20,9 @@ test.each([
   "sed -E -i 's/oak/pine/' rooms.csv",
   'cd Lists; rd -Recurse Old',
   'cmd /c rd /s /q Lists',
+  'unzip -qo Plans.zip',
+  'tar -xzf Plans.tgz',
+  'tar xf Plans.tar',
   "[IO.File]::Delete('rooms.csv')",
 ])('%s may delete or overwrite files', (command) => {
   expect(riskOf(command)).toBe('destructive_shell');
@@ -55,6 +58,7 @@ test.each([
   `cd "Old plans" && find . -maxdepth 2 -name '*.dwg' -size +1k 2>/dev/null | wc -l`,
   'ls C:\\Users\\Ada || echo "$HOME"; du -sh *',
   'tail -n +2 "$HOME/rooms.csv" | cut -d, -f2 | sort -u && grep -in "oak.*door" plans\\rooms.csv',
+  'head "Türen (1).csv" ../rooms.csv ./lists/doors.csv',
   'Get-ChildItem -Recurse -Filter *.dwg | Select-Object Name, Length',
 ])('%s only reads', (command) => {
   expect(riskOf(command)).toBe('shell');
@@ -99,6 +103,7 @@ test.each([
   'cat rooms.csv,id_rsa',
   'cat $NOTES',
   'cd .git && cat config',
+  'tail ~/.profile',
   'grep -ir password .',
   'grep "" .e*',
   'dir -Recurse | Get-Content',
@@ -117,6 +122,7 @@ test.each([
   ['unclear_shell', `sqlite3 site.db "select * from requests"`],
   ['unclear_shell', `python3 -c 'print("{} m".format(3))'`],
   ['unclear_shell', `make &> /dev/null; sed -n -e '/ri /p' rooms.csv; grep -i rd rooms.csv 2>&1`],
+  ['unclear_shell', 'tar -czf x.tgz Plans; unzip -l old.zip'],
   ['install', 'pip install shapely'],
 ])('the kind %s is enough for %s', (kind, command) => {
   expect(riskOf(command)).toBe(kind);

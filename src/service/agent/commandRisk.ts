@@ -1,7 +1,7 @@
 import { onlyReads } from './onlyReads';
 
 const DESTRUCTIVE: readonly RegExp[] = [
-  /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|unlink|rename|mkfs|del|erase|move|ren|format(?=\s+\w:)|(?:remove|move|copy|clear|set|out)-\w+|robocopy|(?:sed|perl)\s+(?:-\S+\s+)*(?:-\w*i|--in-place)|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b/i,
+  /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|unlink|rename|mkfs|del|erase|move|ren|format(?=\s+\w:)|(?:remove|move|copy|clear|set|out)-\w+|robocopy|(?:sed|perl)\s+(?:-\S+\s+)*(?:-\w*i|--in-place)|git\s+(?:reset|clean|checkout|restore|rebase|stash)|unzip\s+-\w*o\w*|tar\s+(?:-\w*)?x\w*)\b|-delete\b/i,
   // Short names of `Remove-Item`, and functions that PowerShell scripts call.
   /(?:^|[\n;&|({"']|\/c\s)\s*r[di]\s|::(?:Delete|Move|Copy|Replace|(?:Write|Append)All\w*)\(/i,
   // Scripts in Python.

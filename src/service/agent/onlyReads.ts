@@ -54,8 +54,8 @@ const EXCEPTIONS: readonly RegExp[] = [
   // PowerShell also replaces wildcards in quotes, and `dir | cat` prints the files instead of their names.
   /\b(?:cat|get-content|select-string)\b.*[*?[]/is,
   /\b(?:dir|ls|get-childitem)\b.*\|.*\b(?:cat|get-content|select-string)\b/is,
-  // The settings of a repository may contain passwords.
-  /\.git\b.*\bconfig\b/is,
+  // Hidden files and folders often contain passwords or keys, such as ~/.profile and .git/config.
+  /(?<![^\s'"=:,\\/])\.[a-z]/i,
 ];
 
 /**
