@@ -117,7 +117,8 @@ export function connectionOpened(
     const timer = setTimeout(() => void settle(id), ms);
     connection.own(() => clearTimeout(timer));
   };
-  for (const [id, message] of unconfirmedIn(client, client.session(chatId))) {
+  // The latest message returns first, because each is placed above the text in the composer.
+  for (const [id, message] of unconfirmedIn(client, client.session(chatId)).toReversed()) {
     if (message.status === 'waiting') continue;
     const since = message.status === 'uncertain' ? message.since : Date.now();
     client.unconfirmed.set(id, { status: 'uncertain', since, content: message.content });
@@ -209,7 +210,7 @@ function returnToComposer(
   clientRunIds: readonly string[],
   reason?: string,
 ): void {
-  for (const id of clientRunIds) {
+  for (const id of clientRunIds.toReversed()) {
     // Applies the frames that have arrived, which may confirm the message.
     const session = client.latest(chatId);
     const content = client.unconfirmed.get(id)?.content;

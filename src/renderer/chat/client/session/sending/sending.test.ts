@@ -874,6 +874,18 @@ describe('after a restart', () => {
     expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]);
   });
 
+  it('messages that had not arrived return to the composer in their order', async () => {
+    vi.useFakeTimers();
+    chats.socket.drop();
+    await write('One');
+    // After this time, the first message no longer blocks the composer.
+    await vi.advanceTimersByTimeAsync(20_000);
+    await write('Two');
+    await restart();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(chats.session).toMatchObject({ draft: 'One\n\nTwo', messages: [] });
+  });
+
   it.each([
     ['a message that had not arrived returns to the composer', false, { draft: 'One', messages: [] }],
     ['a message that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],
