@@ -3,6 +3,7 @@ import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { answerAfterNarration } from '../../client/runs/narration';
 import { isActiveRunStatus } from '../../client/runs/runStatus';
 import type { AgentRun, RunStep } from '../../client/runTypes';
+import { clientRunIdOf } from '../../client/session/sessionRecords';
 import type { ChatSession } from '../../client/sessionTypes';
 import { perStepList } from './stepLists';
 
@@ -31,10 +32,7 @@ export interface RunTranscriptEntry {
   readonly collapsedAnswer: ChatMessage | null;
 }
 
-export type TranscriptSource = Pick<
-  ChatSession,
-  'messages' | 'runs' | 'runOrder' | 'pendingClientRunId' | 'sending'
->;
+export type TranscriptSource = Pick<ChatSession, 'messages' | 'runs' | 'runOrder'>;
 
 /** Order of entries with the same time: the question, the work, the answer. */
 const ORDER: Readonly<Record<TranscriptEntry['kind'], number>> = {
@@ -115,9 +113,9 @@ export function transcriptItems(session: TranscriptSource): readonly TranscriptE
     });
   }
 
-  if (session.pendingClientRunId && session.sending) {
-    entries.push({ kind: 'pending', key: `pending-${session.pendingClientRunId}`, ts: '9999' });
-  }
+  // Without this entry, a message that waits for a connection would look as if it had been sent.
+  const unconfirmed = session.messages.findLast(({ id }) => clientRunIdOf(id) !== null);
+  if (unconfirmed) entries.push({ kind: 'pending', key: `pending-${unconfirmed.id}`, ts: '9999' });
 
   return entries.sort((a, b) => compareText(a.ts, b.ts) || ORDER[a.kind] - ORDER[b.kind]);
 }

@@ -5,15 +5,7 @@ import { runningSubagents } from '../model/liveActivity';
 
 type ThreadSession = Pick<
   ChatSession,
-  | 'projectId'
-  | 'messages'
-  | 'runs'
-  | 'runOrder'
-  | 'pendingClientRunId'
-  | 'sending'
-  | 'error'
-  | 'loading'
-  | 'messagesLoaded'
+  'projectId' | 'messages' | 'runs' | 'runOrder' | 'error' | 'loading' | 'messagesLoaded'
 >;
 
 /**
@@ -24,15 +16,13 @@ export function threadSelector(chatId: string) {
   return ({ sessions }: ChatSessions): ThreadSession | null => {
     const session = sessions[chatId];
     if (!session) return null;
-    const { projectId, messages, runs, runOrder, pendingClientRunId, sending } = session;
+    const { projectId, messages, runs, runOrder } = session;
     const { error, loading, messagesLoaded } = session;
     return {
       projectId,
       messages,
       runs,
       runOrder,
-      pendingClientRunId,
-      sending,
       error,
       loading,
       messagesLoaded,
