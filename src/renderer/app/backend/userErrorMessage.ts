@@ -32,7 +32,7 @@ function apiMessage(error: ApiError): string {
 /**
  * Whether a request failed without a response. Browsers report this only by the type and text of the error.
  */
-function isNetworkFailure(error: unknown): boolean {
+export function isNetworkFailure(error: unknown): boolean {
   if (error instanceof DOMException) return error.name === 'TimeoutError';
   return error instanceof TypeError && /fetch/i.test(error.message);
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ProjectSummary } from '../../../shared/protocol/rest';
 import type { ExplorerRootInfo, FileResult } from '../../../shared/records/files';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
-import { deferredResponse, fakeService, refusal } from '../backend/fakeService';
+import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { restoreEditorTabs } from '../session/workbenchSession';
@@ -245,6 +245,17 @@ test('a service that doesn’t respond is reported after 20 s, and the folder is
   list.give(SERVICE['GET /projects']());
   vi.useRealTimers();
   await vi.waitFor(() => expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' }));
+});
+
+test('a folder whose linking was interrupted is linked as soon as the service can be reached again', async () => {
+  vi.useFakeTimers();
+  const service = fakeService({ ...SERVICE, 'POST /projects': noConnection });
+  await folders().openPath('/ada/shed');
+  expect(folders().folder?.status).toBe('error');
+  service.answers['POST /projects'] = SERVICE['POST /projects'];
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'new' }));
 });
 
 test('a moved folder keeps its project, even if this takes two attempts', async () => {

@@ -4,6 +4,7 @@ import type { Stop } from '../../../shared/lifecycle';
 import type { ProjectSummary } from '../../../shared/protocol/rest';
 import { fileNameOf } from '../../kit/text/text';
 import { onSignOut } from '../auth/resetAllStores';
+import { backendApi } from '../backend/api';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { type StillCurrent, Turns } from '../backend/turns';
 import { userErrorMessage } from '../backend/userErrorMessage';
@@ -23,7 +24,7 @@ import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { createProjectFolder } from './createProjectFolder';
 import { forgetDetailSearch, searchDetails } from './detailSearch';
 import { closeRoot, openFailure, openRoot } from './explorerRoot';
-import { type FolderPlace, folderSources, projectForFolder } from './folderProject';
+import { type FolderPlace, folderSources, isUnreachable, projectForFolder } from './folderProject';
 import { isEmptyProject, offerOtherProject, withdrawOtherProject } from './offerOtherProject';
 import { pathKey } from './pathKey';
 import { readTextsByKey } from './readTextsByKey';
@@ -94,6 +95,8 @@ const KEPT = keptSettings({
   folderProjects: ['folder.projectMap', readTextsByKey],
 });
 const SEEDED_KEY = 'recent.seeded.v1';
+/** Time in ms between requests to a service that couldn't be reached. */
+const ASK_AGAIN_MS = 10_000;
 
 const EMPTY: FoldersData = {
   phase: 'start',
@@ -199,6 +202,14 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     reindex(projectId).catch(() => {
       // The service keeps its old list of files until the next successful indexing.
     });
+  }
+
+  /** Links the open folder as soon as the service responds again, unless the user retries before. */
+  async function bindWhenReachable(still: StillCurrent): Promise<void> {
+    const responds = () => backendApi.projects.list().then(Boolean, () => false);
+    do await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+    while (still() && !(await responds()));
+    if (still() && get().folder?.status === 'error') await get().bind();
   }
 
   /** Opens the folder with another project. Deletes its own one if that is still empty. */
@@ -336,7 +347,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       try {
         await bindFolder(folder, still, hasFailed || triesWaiting > 1);
       } catch (error) {
-        if (still()) changeFolder({ status: 'error', error: coreErrorMessage(userErrorMessage(error)) });
+        if (!still()) return;
+        changeFolder({ status: 'error', error: coreErrorMessage(userErrorMessage(error)) });
+        if (isUnreachable(error)) void bindWhenReachable(still);
       } finally {
         triesWaiting--;
       }

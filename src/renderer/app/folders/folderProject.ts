@@ -2,6 +2,7 @@ import type { ProjectSource, ProjectSummary } from '../../../shared/protocol/res
 import { backendApi } from '../backend/api';
 import { isRefusal } from '../backend/client';
 import type { StillCurrent } from '../backend/turns';
+import { isNetworkFailure } from '../backend/userErrorMessage';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { latestFirst } from '../projects/projectRecords';
 import { exclusively } from '../settings/exclusively';
@@ -44,6 +45,11 @@ const LIST_WITHIN_MS = 20_000;
 const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
+
+/** Whether linking a folder has only failed because the service couldn't be reached. */
+export function isUnreachable(error: unknown): boolean {
+  return isNetworkFailure(error) || (error instanceof Error && error.message === UNREACHABLE);
+}
 
 /**
  * Finds or creates the project of a folder, and adds the folder to its sources. Returns null if the folder
