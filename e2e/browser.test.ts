@@ -423,10 +423,7 @@ test.each([
 test.each([
   ['can’t use passkeys', 'navigator.credentials.get({ publicKey: { challenge: new Uint8Array(16) } })'],
   ['can’t share your screen', 'navigator.mediaDevices.getDisplayMedia()'],
-  [
-    'asks for a name and a password',
-    `new Promise((_, onerror) => Object.assign(new Image(), { onerror, src: '/locked' }))`,
-  ],
+  ['asks for a name and a password', `fetch('/locked')`],
 ])('a web page that %s here still takes clicks', async (problem, call) => {
   const { person } = await openSite(`asks?for=${encodeURIComponent(call)}`);
   const colour = async () => (await webPicture(person)).colour;

@@ -13,6 +13,7 @@ export function followStates(): void {
 
   addEventListener('dolva-print', () => sendToHost('print'));
   addEventListener('dolva-passkey-refused', () => sendToHost('passkey-refused'));
+  addEventListener('dolva-password-refused', () => sendToHost('password-refused'));
   addEventListener('dolva-screen-refused', () => sendToHost('screen-refused'));
   if (location.protocol === 'chrome-extension:') addEventListener('click', replacePrintButton, true);
   if (self === top) {

@@ -22,6 +22,8 @@ export type GuestMessage =
   | readonly ['program-blocked']
   /** The page wanted to sign the user in with a passkey. */
   | readonly ['passkey-refused']
+  /** A part of the page needs a name and a password. */
+  | readonly ['password-refused']
   /** The page wanted to share the user's screen. */
   | readonly ['screen-refused']
   /** The browser refuses to send a form because of this field. */

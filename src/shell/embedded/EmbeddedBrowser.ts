@@ -19,6 +19,7 @@ import { ignored } from './ignored';
 import { type NewWindow, PageOpener } from './PageOpener';
 import { PageSessions } from './PageSessions';
 import { writeFirstPreferences } from './preferences';
+import { refusePasswords } from './refusePasswords';
 import { WaitingWindows } from './WaitingWindows';
 
 export interface EmbeddedOptions {
@@ -282,6 +283,8 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       // Pages see a normal browser and not an automated one, because a user controls them. They also have no
       // functions for file dialogs, which would open none here, so they use downloads and file fields instead.
       '--disable-blink-features=AutomationControlled,FileSystemAccessLocal',
+      // Lets the app load its own extension. Recent browsers don't need this option.
+      '--enable-unsafe-extension-debugging',
       // Web pages can't resolve the host name of the app's own server.
       '--host-resolver-rules=MAP dolva.localhost ~NOTFOUND',
     ]);
@@ -290,6 +293,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       this.#opener.start(),
       this.#process.send('Browser.grantPermissions', { permissions }),
       this.#downloads.prepare(),
+      refusePasswords(this.#process, join(this.options.profileFolder, 'Extension')),
     ]);
     return readFile(join(this.options.scriptFolder, 'guest', 'guest.js'), 'utf8');
   }

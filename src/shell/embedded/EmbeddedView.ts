@@ -14,7 +14,7 @@ import { hostHandlers } from './hostHandlers';
 import { ignored } from './ignored';
 import { linesOf } from './menuLines';
 import { PageInput } from './PageInput';
-import { PASSWORD_WANTED, PageProgress } from './PageProgress';
+import { PageProgress } from './PageProgress';
 import { PageSearch } from './PageSearch';
 import type { GuestWorld, PageSessions } from './PageSessions';
 import { pictureAddress } from './pictureAddress';
@@ -337,9 +337,6 @@ export class EmbeddedView implements WebView {
       case 'Fetch.requestPaused':
         this.#continueLoading(params, sessionId);
         return;
-      case 'Fetch.authRequired':
-        this.#refuseLogin(params, sessionId);
-        return;
       case 'Page.javascriptDialogOpening':
         this.post('dialog', {
           type: params.type,
@@ -377,18 +374,6 @@ export class EmbeddedView implements WebView {
     const errorReason = 'Aborted';
     this.sessions.sendTo(sessionId, 'Fetch.failRequest', { requestId, errorReason }).catch(ignored);
     this.tellBlockedProgram();
-  }
-
-  /**
-   * Refuses an image that needs a password. The browser would ask for it in an invisible dialog, and the page would not
-   * respond to clicks until then.
-   */
-  #refuseLogin({ requestId }: Protocol.Fetch.AuthRequiredEvent, sessionId: string): void {
-    const authChallengeResponse = { response: 'CancelAuth' } as const;
-    this.sessions
-      .sendTo(sessionId, 'Fetch.continueWithAuth', { requestId, authChallengeResponse })
-      .catch(ignored);
-    this.post('notice', PASSWORD_WANTED);
   }
 
   #askToLeave({ url, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {

@@ -133,16 +133,9 @@ export class PageSessions {
       tell('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately });
     }
     tell('Page.setInterceptFileChooserDialog', { enabled: true });
-    tell('Fetch.enable', {
-      patterns: [
-        // These responses may redirect a page or frame to another program.
-        { resourceType: 'Document', requestStage: 'Response' },
-        // The browser only reports that a server asks for a password if it has paused the request. Other requests are
-        // not paused: the browser would report all that they upload, which may be too long to receive.
-        { resourceType: 'Image' },
-      ],
-      handleAuthRequests: true,
-    });
+    // These responses may redirect a page or frame to another program. Requests aren't paused: the browser would report
+    // all that they upload, which may be too long to receive.
+    tell('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] });
     tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,

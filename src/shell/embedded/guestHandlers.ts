@@ -2,6 +2,7 @@ import type { Box, GuestMessage } from '../../shared/guestWire';
 import type { Handlers } from '../../shared/handlers';
 import type { EmbeddedView } from './EmbeddedView';
 import { ignored } from './ignored';
+import { PASSWORD_WANTED } from './PageProgress';
 import type { GuestWorld } from './PageSessions';
 
 /** Maximum number of characters of a notice whose text comes from the web page. */
@@ -27,6 +28,7 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
         'notice',
         'This page can’t use passkeys here. Sign in another way, or choose “Open in system browser”.',
       ),
+    'password-refused': () => view.post('notice', PASSWORD_WANTED),
     'screen-refused': () =>
       view.post(
         'notice',
