@@ -26,6 +26,15 @@ test.each([
       ['Hall', '12,5'],
     ],
   ],
+  [
+    'Rooms, January\nRoom;Area\nHall;12,5',
+    undefined,
+    ['Rooms, January'],
+    [
+      ['Room', 'Area'],
+      ['Hall', '12,5'],
+    ],
+  ],
   ['Room,Note\nHall,dry; warm', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['Room,Note\nHall,"dry; warm"', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['a,b\tc\n1,2\t3', '\t', ['a,b', 'c'], [['1,2', '3']]],

@@ -93,12 +93,17 @@ export class CsvText {
  * library would prefer the commas of a list with decimal commas. Titles above the table don't count.
  */
 function evenDelimiter(text: string): string {
-  const divides = (delimiter: string) => {
-    const { data } = Papa.parse<string[]>(text, { delimiter, skipEmptyLines: true, preview: PROBED_ROWS });
-    const isTitle = ([cell = '', ...others]: Row) => others.length === 0 && !cell.includes(',');
-    const rows = data.slice(data.findIndex((row) => !isTitle(row)));
+  const rowsOf = (delimiter: string) =>
+    Papa.parse<string[]>(text, { delimiter, skipEmptyLines: true, preview: PROBED_ROWS }).data;
+  const areEven = (rows: readonly Row[]) => {
     const [{ length } = []] = rows;
     return length > 1 && rows.every((row) => row.length === length);
+  };
+  const hasCommas = areEven(rowsOf(','));
+  const isTitle = ([cell = '', ...others]: Row) => others.length === 0 && !(hasCommas && cell.includes(','));
+  const divides = (delimiter: string) => {
+    const rows = rowsOf(delimiter);
+    return areEven(rows.slice(rows.findIndex((row) => !isTitle(row))));
   };
   return ['\t', ';'].find(divides) ?? '';
 }
