@@ -154,3 +154,21 @@ test('a table of several pages is copied whole', async () => {
   const copied = () => page.evaluate(() => navigator.clipboard.readText());
   await expect.poll(copied).toMatch(/^Door\tMaterial\nD-1\t"Oak\nwhite"\n[\s\S]*\nD-812\t"Oak\nwhite"$/);
 });
+
+test('a title above a table is shown whole, and makes its column no wider', async () => {
+  const app = await sharedApp();
+  const { person } = app;
+  const rows = [['Doors of the harbour house, January'], ['No', 'Material', 'Price'], [1, 'Oak', 410]];
+  await app.openFolderWith({ 'doors.xlsx': makeWorkbook({ Doors: rows }) });
+  await person.click('doors.xlsx');
+  await person.sees('Oak');
+  const cells = await person.page.$$eval('td', (all) =>
+    all
+      .filter(({ textContent }) => /^(Doors|Oak)/.test(textContent))
+      .map(({ scrollWidth, clientWidth, offsetLeft }) => [scrollWidth <= clientWidth, offsetLeft < 100]),
+  );
+  expect(cells).toEqual([
+    [true, true],
+    [true, true],
+  ]);
+});

@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react';
 import { cn } from '../../kit/cn';
 import { contentLanguage } from '../../kit/text/contentLanguage';
 import type { PlacedColumn } from './columns';
-import type { Row } from './rows';
+import { type Row, titleAt } from './rows';
 
 export const ROW_HEIGHT = 26;
 /**
@@ -54,6 +54,7 @@ export const TableRow = memo(function TableRow({
   firstMarked = 0,
   lastMarked = -1,
 }: TableRowProps) {
+  const title = titleAt(row);
   return (
     <tr
       aria-rowindex={number}
@@ -63,12 +64,13 @@ export const TableRow = memo(function TableRow({
       <RowNumber width={numberWidth}>{number}</RowNumber>
       {columns.map(({ index, style }) => {
         const text = row[index] ?? '';
+        const isCovered = title >= 0 && index > title;
         return (
           <td
             key={index}
             data-r={number}
             data-c={index}
-            title={tooltipOf(text, notes?.get(index))}
+            title={tooltipOf((isCovered && row[title]) || text, notes?.get(index))}
             {...contentLanguage}
             className={cn(
               CELL,
@@ -77,8 +79,9 @@ export const TableRow = memo(function TableRow({
               'selectable',
               alignmentOf(text),
               index >= firstMarked && index <= lastMarked && 'bg-accent-soft',
+              isCovered && 'border-transparent',
             )}
-            style={style}
+            style={index === title ? { left: style.left, right: 0 } : style}
           >
             {text.length > DRAWN_CHARS ? `${text.slice(0, DRAWN_CHARS)}…` : text}
           </td>

@@ -1,6 +1,6 @@
 import { type CSSProperties, type RefObject, useCallback, useMemo } from 'react';
 import { useRangeInView } from '../../app/layout/useVisibleRows';
-import { columnCountOf, type Row } from './rows';
+import { columnCountOf, type Row, titleAt } from './rows';
 
 /** Padding on both sides and the line between two columns, in pixels. */
 const PADDING = 22;
@@ -17,7 +17,9 @@ const MAX_MEASURED = 200;
 export function columnEdges(start: number, header: Row, rows: readonly Row[]): readonly number[] {
   const columnCount = columnCountOf(header, rows);
   const longest = Array.from({ length: columnCount }, () => 0);
-  for (const row of rows) {
+  const titles = rows.filter((row) => titleAt(row) >= 0);
+  const others = titles.length < rows.length ? rows.filter((row) => titleAt(row) < 0) : rows;
+  for (const row of others) {
     row.forEach((text, column) => {
       longest[column] = Math.max(longest[column] ?? 0, text.length);
     });
@@ -28,20 +30,25 @@ export function columnEdges(start: number, header: Row, rows: readonly Row[]): r
   const drawn = (text: string) => text.slice(0, MEASURED_CHARS).replace(/[\d-]/g, '0');
   const widthOf = (text: string) => (pen?.measureText(text).width ?? MAX_WIDTH) * 1.04;
 
+  const limited = (width: number) => Math.min(MAX_WIDTH, Math.ceil(width) + PADDING);
+
   const edges = [start];
   let edge = start;
   longest.forEach((length, column) => {
     // The longest text isn't always the widest: a date is wider than a word of the same length.
     const texts = new Set([drawn(header[column] ?? '')]);
-    for (const row of rows) {
+    for (const row of others) {
       const text = row[column] ?? '';
       if (text.length >= length * MEASURED_SHARE && texts.size < MAX_MEASURED) texts.add(drawn(text));
     }
-    const width = Math.ceil(Math.max(...[...texts].map(widthOf))) + PADDING;
-    edge += Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, width));
+    edge += Math.max(MIN_WIDTH, limited(Math.max(...[...texts].map(widthOf))));
     edges.push(edge);
   });
-  return edges;
+  const ends = titles.map((row) => {
+    const at = titleAt(row);
+    return (edges[at] ?? 0) + limited(widthOf(drawn(row[at] ?? '')));
+  });
+  return [...edges.slice(0, -1), Math.max(edge, ...ends)];
 }
 
 export interface PlacedColumn {

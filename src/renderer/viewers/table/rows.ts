@@ -34,6 +34,15 @@ export const SHEET_ROW_LIMIT = 2000;
  */
 export const COLUMN_LIMIT = 500;
 
+/**
+ * Returns the index of the only text of a row, such as a title, or -1. It continues over the empty cells after it, as
+ * in spreadsheet programs.
+ */
+export function titleAt(row: Row): number {
+  const at = row.findIndex(Boolean);
+  return /\p{L}/u.test(row[at] ?? '') && row.findLastIndex(Boolean) === at ? at : -1;
+}
+
 export function columnCountOf(header: Row, rows: readonly Row[]): number {
   return rows.reduce((widest, row) => Math.max(widest, row.length), header.length);
 }
