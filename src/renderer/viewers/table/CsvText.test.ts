@@ -35,6 +35,16 @@ test.each([
       ['Hall', '12,5'],
     ],
   ],
+  ['Room;Area\nHall;12,5\nSum, rounded', undefined, ['Room', 'Area'], [['Hall', '12,5'], ['Sum, rounded']]],
+  [
+    'Room,Note,Area\nHall,dry\nBath,wet; warm,5',
+    undefined,
+    ['Room', 'Note', 'Area'],
+    [
+      ['Hall', 'dry'],
+      ['Bath', 'wet; warm', '5'],
+    ],
+  ],
   ['Room,Note\nHall,dry; warm', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['Room,Note\nHall,"dry; warm"', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['a,b\tc\n1,2\t3', '\t', ['a,b', 'c'], [['1,2', '3']]],

@@ -90,7 +90,7 @@ export class CsvText {
 
 /**
  * Returns a tab or semicolon if it divides the first rows into the same number of cells, or an empty text. The
- * library would prefer the commas of a list with decimal commas. Titles above the table don't count.
+ * library would prefer the commas of a list with decimal commas. Titles above the table and notes below it don't count.
  */
 function evenDelimiter(text: string): string {
   const rowsOf = (delimiter: string) =>
@@ -103,7 +103,10 @@ function evenDelimiter(text: string): string {
   const isTitle = ([cell = '', ...others]: Row) => others.length === 0 && !(hasCommas && cell.includes(','));
   const divides = (delimiter: string) => {
     const rows = rowsOf(delimiter);
-    return areEven(rows.slice(rows.findIndex((row) => !isTitle(row))));
+    const table = rows.slice(rows.findIndex((row) => !isTitle(row)));
+    const filled = table.filter((row) => !isTitle(row));
+    // A single text with a semicolon doesn't make a table.
+    return filled.length > 1 && 2 * filled.length >= table.length && areEven(filled);
   };
   return ['\t', ';'].find(divides) ?? '';
 }
