@@ -136,6 +136,18 @@ test('a window may be moved at an angle to its wall, along which Revit keeps it'
   expect(sent[0]?.operations[0]).not.toHaveProperty('expected');
 });
 
+test('a second move is not expected to start where the first one did, if Revit returns no new position', async () => {
+  const location = { kind: 'point', point: [2, 3, 0] } as const;
+  state().setDetails(new Map([['1', { ...NO_DETAILS, location }]]));
+  answer = () => done({ results: [{ readback: [{ id: 1, pinned: false }] }] });
+  await edits.runEdit(MOVE, ['1']);
+  await edits.runEdit(MOVE, ['1']);
+  const before = sent.flatMap(({ operations }) =>
+    operations.map((op) => 'before_expected' in op && op.before_expected),
+  );
+  expect(before).toEqual([[{ location }], [{}]]);
+});
+
 test('an edit waits for the one before, and is not sent if Revit refuses that one, except for a deletion', async () => {
   const pin: RevitEditSpec = { type: 'pin', pinned: true };
   const respond = new Map<string, (result: RevitOpsResult) => void>();

@@ -218,7 +218,9 @@ export function createSelectionEdits(
       results.flatMap(({ element_ids = [] }) => element_ids.map(String)),
       ids,
     );
-    const returnedIds = new Set(results.flatMap(({ readback = [] }) => readback.map(({ id }) => String(id))));
+    const located = results.flatMap(({ readback = [] }) =>
+      readback.flatMap(({ id, location }) => (location ? String(id) : [])),
+    );
     desk.takeReply(reply);
     if (edit.type === 'delete') {
       const [first] = results;
@@ -228,10 +230,7 @@ export function createSelectionEdits(
       state().applyPatch(patch);
       drawUntilShown(edit, removed, key, revision_after);
     } else if (isMove(edit)) {
-      state().staleDetails(
-        touched.filter((id) => !returnedIds.has(id)),
-        null,
-      );
+      state().staleDetails(without(touched, located), null);
       drawUntilShown(edit, ids, key, revision_after);
     } else state().dropSentEdit(key);
     const warnings = revitWarnings(reply);
