@@ -64,7 +64,6 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
    * instead.
    */
   let lastStep: Promise<unknown> = Promise.resolve();
-
   /** Data that is still being read for edits that can't be sent without it. */
   const preparing = new Set<Promise<unknown>>();
 
@@ -256,12 +255,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     });
   }
 
-  async function runAction(
-    label: string,
-    request: (path: string) => Promise<RhinoOpsResult>,
-  ): Promise<EditOutcome> {
+  async function runAction(label: string, request: () => Promise<RhinoOpsResult>): Promise<EditOutcome> {
     if (!isOpenInRhino(state())) return refusedEdit(NOT_OPEN, true);
-    const answer = await ask(request(src));
+    const answer = await ask(request());
     if (answer.status === 'rejected' && answer.code === 'undo_unavailable') {
       toast.message(answer.message);
       return refusedEdit(answer.message);
