@@ -25,13 +25,17 @@ export function DataTable({
   startIndex,
   notes,
   hidden,
+  titleCount = 0,
   footer,
   rootRef,
 }: DataTableProps) {
   const { ref, first, end } = useVisibleRows(rows.length, ROW_HEIGHT);
   useImperativeHandle(rootRef, () => ref.current as HTMLDivElement, [ref]);
   const numberWidth = 24 + 8 * String(startIndex + rows.length).length;
-  const edges = useMemo(() => columnEdges(numberWidth, header, rows), [numberWidth, header, rows]);
+  const edges = useMemo(
+    () => columnEdges(numberWidth, header, rows, titleCount),
+    [numberWidth, header, rows, titleCount],
+  );
   useSelectAll(ref);
   useTabFocus(ref);
   const { heldRows, heldColumns, marked } = useTableSelection(ref);
@@ -80,6 +84,7 @@ export function DataTable({
                 top={at * ROW_HEIGHT}
                 columns={columns}
                 notes={notes?.get(startIndex + at)}
+                isTitle={at < titleCount}
                 isHidden={hidden?.rows.has(startIndex + at)}
                 hiddenColumns={hidden?.columns}
                 numberWidth={numberWidth}

@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react';
 import { cn } from '../../kit/cn';
 import { contentLanguage } from '../../kit/text/contentLanguage';
 import type { PlacedColumn } from './columns';
-import { type Row, titleAt } from './rows';
+import type { Row } from './rows';
 
 export const ROW_HEIGHT = 26;
 /**
@@ -35,6 +35,8 @@ export interface TableRowProps {
   /** Notes of the row's cells, keyed by the indexes of their columns. */
   readonly notes?: ReadonlyMap<number, string> | undefined;
   readonly isHidden?: boolean | undefined;
+  /** Whether the only text of the row continues over the empty cells after it. */
+  readonly isTitle: boolean;
   readonly hiddenColumns?: ReadonlySet<number> | undefined;
   readonly numberWidth: number;
   /** Indexes of the first and the last column whose cells are marked as selected. */
@@ -49,12 +51,13 @@ export const TableRow = memo(function TableRow({
   columns,
   notes,
   isHidden,
+  isTitle,
   hiddenColumns,
   numberWidth,
   firstMarked = 0,
   lastMarked = -1,
 }: TableRowProps) {
-  const title = titleAt(row);
+  const title = isTitle ? row.findIndex(Boolean) : -1;
   return (
     <tr
       aria-rowindex={number}
@@ -77,7 +80,7 @@ export const TableRow = memo(function TableRow({
               notes?.has(index) && NOTED,
               (isHidden || hiddenColumns?.has(index)) && 'text-ink-3',
               'selectable',
-              alignmentOf(text),
+              index !== title && alignmentOf(text),
               index >= firstMarked && index <= lastMarked && 'bg-accent-soft',
               isCovered && 'border-transparent',
             )}

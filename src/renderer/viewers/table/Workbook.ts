@@ -207,7 +207,18 @@ export class Workbook {
       ),
       columns: new Set([...columns.keys()].filter((at) => sheet['!cols']?.[start.c + at]?.hidden)),
     };
-    return { header, rows, startIndex, notes, hidden, rowCount, columnCount, values: values.all };
+    const tableStart = rows.findIndex((row) => row.filter(Boolean).length > 1);
+    return {
+      header,
+      rows,
+      startIndex,
+      notes,
+      hidden,
+      titleCount: Math.max(0, tableStart),
+      rowCount,
+      columnCount,
+      values: values.all,
+    };
   }
 
   /** Whether a sheet only looks empty because the library has ignored an error. */

@@ -1,6 +1,6 @@
 import { type CSSProperties, type RefObject, useCallback, useMemo } from 'react';
 import { useRangeInView } from '../../app/layout/useVisibleRows';
-import { columnCountOf, type Row, titleAt } from './rows';
+import { columnCountOf, type Row } from './rows';
 
 /** Padding on both sides and the line between two columns, in pixels. */
 const PADDING = 22;
@@ -14,12 +14,16 @@ const MEASURED_SHARE = 0.8;
 const MAX_MEASURED = 200;
 
 /** Returns the left edge of each column in pixels, followed by the right edge of the last one. */
-export function columnEdges(start: number, header: Row, rows: readonly Row[]): readonly number[] {
+export function columnEdges(
+  start: number,
+  header: Row,
+  rows: readonly Row[],
+  titleCount: number,
+): readonly number[] {
   const columnCount = columnCountOf(header, rows);
   const longest = Array.from({ length: columnCount }, () => 0);
-  const titles = rows.filter((row) => titleAt(row) >= 0);
-  const others = titles.length < rows.length ? rows.filter((row) => titleAt(row) < 0) : rows;
-  for (const row of others) {
+  const table = rows.slice(titleCount);
+  for (const row of table) {
     row.forEach((text, column) => {
       longest[column] = Math.max(longest[column] ?? 0, text.length);
     });
@@ -37,15 +41,15 @@ export function columnEdges(start: number, header: Row, rows: readonly Row[]): r
   longest.forEach((length, column) => {
     // The longest text isn't always the widest: a date is wider than a word of the same length.
     const texts = new Set([drawn(header[column] ?? '')]);
-    for (const row of others) {
+    for (const row of table) {
       const text = row[column] ?? '';
       if (text.length >= length * MEASURED_SHARE && texts.size < MAX_MEASURED) texts.add(drawn(text));
     }
     edge += Math.max(MIN_WIDTH, limited(Math.max(...[...texts].map(widthOf))));
     edges.push(edge);
   });
-  const ends = titles.map((row) => {
-    const at = titleAt(row);
+  const ends = rows.slice(0, titleCount).map((row) => {
+    const at = row.findIndex(Boolean);
     return (edges[at] ?? 0) + limited(widthOf(drawn(row[at] ?? '')));
   });
   return [...edges.slice(0, -1), Math.max(edge, ...ends)];

@@ -10,6 +10,11 @@ export interface TableTexts {
   readonly startIndex: number;
   readonly notes?: CellNotes;
   readonly hidden?: HiddenCells;
+  /**
+   * Number of rows above the actual table. Each has at most one text, such as a title, which continues over the empty
+   * cells after it, as in spreadsheet programs.
+   */
+  readonly titleCount?: number;
 }
 
 /** Cells that a spreadsheet program hides. They are shown in grey. */
@@ -33,15 +38,6 @@ export const SHEET_ROW_LIMIT = 2000;
  * block the page.
  */
 export const COLUMN_LIMIT = 500;
-
-/**
- * Returns the index of the only text of a row, such as a title, or -1. It continues over the empty cells after it, as
- * in spreadsheet programs.
- */
-export function titleAt(row: Row): number {
-  const at = row.findIndex(Boolean);
-  return /\p{L}/u.test(row[at] ?? '') && row.findLastIndex(Boolean) === at ? at : -1;
-}
 
 export function columnCountOf(header: Row, rows: readonly Row[]): number {
   return rows.reduce((widest, row) => Math.max(widest, row.length), header.length);
