@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
@@ -44,7 +44,8 @@ test('a new chat suggests questions about the project, and "this file" means the
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Call the carpenter.', 'other.txt': 'Call the roofer.' });
   await person.sees('Read notes.txt');
-  await person.press('Read notes.txt');
+  renameSync(join(app.folder, 'notes.txt'), join(app.folder, 'memo.txt'));
+  await person.press('Read memo.txt');
   await person.sees('Call the carpenter.');
   await person.click('other.txt');
   await app.write('read this file');

@@ -25,16 +25,21 @@ export function PlainRequests({ projectId, disabled, onAsk }: PlainRequestsProps
     const sources = project && ProjectsStore.getState().localSources(project.id);
     if (!isPlain || !sources) return;
     let wanted = true;
-    dolva.projects.index({ sources, max_entries: MAX_FILES }).then(
-      ({ entries }) => {
-        const files = entries.filter(({ kind }) => kind === 'file');
-        if (wanted) setRequests(plainRequests(files.map(({ path }) => path)));
-      },
-      // These are only suggestions, so a failure is ignored.
-      () => {},
-    );
+    const read = () => {
+      dolva.projects.index({ sources, max_entries: MAX_FILES }).then(
+        ({ entries }) => {
+          const files = entries.filter(({ kind }) => kind === 'file');
+          if (wanted) setRequests(plainRequests(files.map(({ path }) => path)));
+        },
+        // These are only suggestions, so a failure is ignored.
+        () => {},
+      );
+    };
+    read();
+    const stopFollowing = dolva.explorer.onChanged(read);
     return () => {
       wanted = false;
+      stopFollowing();
     };
   }, [isPlain, project]);
   if (!isPlain || requests.length === 0) return null;
