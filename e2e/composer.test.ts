@@ -147,6 +147,14 @@ test('the cursor is where it was after the settings were open', async () => {
   await person.key('Backspace');
 });
 
+test('the button that opened a dialog has the focus again after it, also if the dialog begins with a field', async () => {
+  const { person } = app;
+  await person.press('Share');
+  await person.page.waitForFunction(() => document.activeElement?.ariaLabel === 'Email');
+  await person.key('Escape');
+  await person.hasFocusOn('Share');
+});
+
 test('after answering a card with the mouse, the user can continue to type', async () => {
   const { person } = app;
   await app.write('run echo oak');

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Base } from 'radix-ui';
-import { type ComponentProps, type MouseEvent, useRef } from 'react';
+import { type ComponentProps, type MouseEvent, useCallback, useRef } from 'react';
 import { cn } from '../cn';
 
 export const Dialog = Base.Root;
@@ -64,11 +64,20 @@ export function DialogContent({
 }: DialogContentProps) {
   // Most dialogs are opened by a store, so no trigger can take the focus back.
   const focusedBefore = useRef<Element | null>(null);
+  // Called before a field in the dialog can take the focus.
+  const noteFocus = useCallback((content: HTMLElement | null) => {
+    if (!content) return;
+    // A menu that opened this dialog no longer exists when the dialog closes, so its button gets the focus.
+    const menu = document.activeElement?.closest('[role="menu"]');
+    const button = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
+    focusedBefore.current = button ?? document.activeElement;
+  }, []);
   const strayClicks = useStrayClicks();
   return (
     <Base.Portal data-slot="dialog-portal">
       <DialogOverlay className={overlayClassName} />
       <Base.Content
+        ref={noteFocus}
         data-slot="dialog-content"
         className={cn(
           'pop fixed inset-0 z-130 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-full max-w-[calc(100%-2rem)] gap-4',
@@ -86,11 +95,6 @@ export function DialogContent({
         {...strayClicks.handlers}
         onOpenAutoFocus={(event) => {
           strayClicks.opened();
-          // A menu that opened this dialog no longer exists when the dialog closes, so its button gets the
-          // focus.
-          const menu = document.activeElement?.closest('[role="menu"]');
-          const button = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
-          focusedBefore.current = button ?? document.activeElement;
           onOpenAutoFocus?.(event);
         }}
         onCloseAutoFocus={(event) => {
