@@ -16,7 +16,7 @@ const PLAIN = `
   api.Init().then(() => {
     api.SetLogLevel(6);
     const bytes = require('node:fs').readFileSync(process.argv[1]);
-    const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
+    const model = api.OpenModel(bytes);
     let parts = 0;
     api.StreamAllMeshes(model, ({ geometries }) => {
       for (let at = 0; at < geometries.size(); at += 1) {

@@ -28,7 +28,7 @@ async function load(file: string, readers = 1): Promise<PreparedModel> {
   };
   for (let index = 0; index < readers; index += 1) {
     const bytes = correctMissingValues(new TextEncoder().encode(file));
-    const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
+    const model = api.OpenModel(bytes);
     const take = (message: IfcMessage) => {
       if (message.kind === 'batch') builder.add(message, index);
       if (message.kind === 'end') end = message;
@@ -244,7 +244,7 @@ test('several readers return the same model as a single one', async () => {
 });
 
 test('the first products of a large file are distributed over the whole building', () => {
-  const model = api.OpenModel(new TextEncoder().encode(ifcOfWalls(5, 400)), { COORDINATE_TO_ORIGIN: true });
+  const model = api.OpenModel(new TextEncoder().encode(ifcOfWalls(5, 400)));
   const places: Vector3[] = [];
   readIfcModel(api, model, (message) => {
     if (message.kind !== 'batch') return;
@@ -446,6 +446,26 @@ ${wall(130, '#102', 'SweptSolid')}${wall(140, '#999', 'Brep')}`),
   );
   expect(model.warnings).toEqual(['2 elements can’t be drawn and are missing here: Wall (2).']);
   expect(model.undrawn).toEqual({ 'IfcWall (no shape of its own)': 2, 'IfcWall (can’t be drawn)': 2 });
+});
+
+test('elements with impossible directions or references are reported, and all others are drawn', async () => {
+  const model = await load(
+    smallIfc(`#100=IFCAXIS2PLACEMENT3D(#3,#11,#11);
+#101=IFCLOCALPLACEMENT($,#100);
+#102=IFCCOLUMN('column',$,$,$,$,#101,${CUBE},$,$);
+#103=IFCDIRECTION((0.,0.,0.));
+#104=IFCEXTRUDEDAREASOLID(#10,#4,#103,1.);
+#105=IFCSHAPEREPRESENTATION(#5,'Body','SweptSolid',(#104));
+#106=IFCPRODUCTDEFINITIONSHAPE($,$,(#105));
+#107=IFCBEAM('beam',$,$,$,$,${PLACE},#106,$,$);
+#108=IFCSLAB('slab',$,$,$,$,${PLACE},${CUBE},$,$);
+#109=IFCBOOLEANRESULT(.DIFFERENCE.,#109,#12);
+#110=IFCSHAPEREPRESENTATION(#5,'Body','CSG',(#109));
+#111=IFCPRODUCTDEFINITIONSHAPE($,$,(#110));
+#112=IFCROOF('roof',$,$,$,$,${PLACE},#111,$,$);`),
+  );
+  expect(model.warnings).toEqual(['3 elements can’t be drawn and are missing here: Column, Beam, Roof.']);
+  expect(new Box3().setFromObject(model.root).getSize(new Vector3()).toArray()).toEqual([1, 1, 1]);
 });
 
 test('each of several elements with the same GlobalId can be selected', async () => {

@@ -44,6 +44,8 @@ export class IfcGeometries {
       const known = this.#ids.get(key);
       if (known) return known;
       const whole = { vertices: api.GetVertexArray(...vertices), indices: api.GetIndexArray(...indices) };
+      // The reader returns this for directions without a length, for example.
+      if (whole.vertices.includes(Number.NaN)) return new Map();
       const parts = colours ? splitByColour(whole, colours) : new Map([[0, whole]]);
       const ids = new Map(Array.from(parts, ([colour, part]) => [colour, this.#add(part)]));
       this.#ids.set(key, ids);

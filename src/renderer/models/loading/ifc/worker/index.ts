@@ -40,9 +40,7 @@ async function startReader(): Promise<IfcAPI> {
 
 function open(api: IfcAPI, bytes: Uint8Array, language: string): number {
   try {
-    const model = api.OpenModel(correctMissingValues(inUtf8(bytes, language)), {
-      COORDINATE_TO_ORIGIN: true,
-    });
+    const model = api.OpenModel(correctMissingValues(inUtf8(bytes, language)));
     if (model >= 0) return model;
   } catch {
     // The reader's own message describes a missing header line like a fault in the program, so it is

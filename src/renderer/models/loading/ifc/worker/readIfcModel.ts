@@ -13,6 +13,7 @@ import {
   type PlacedGeometry,
   type Vector,
 } from 'web-ifc';
+import type { Point3 } from '../../../../../shared/records/look';
 import { distanceToMove } from '../../distanceToMove';
 import type { Colour, IfcMessage, IfcPart, IfcProduct, IfcShare } from '../records';
 import { hasBody, isPlace } from './bodies';
@@ -60,26 +61,23 @@ export function readIfcModel(
   };
 
   const all = productsOf(api, model, lines);
-  // The library moves the model to the first product that it reads, so all readers must start with the same one.
-  firstPlacement(api, model, all);
-  // That product may be a survey point far from the building, but hardly one in the middle of the file is.
-  const [x = 0, y = 0, z = 0] = firstPlacement(api, model, all.slice(Math.floor(all.length / 2))).slice(
-    POSITION,
-    POSITION + 3,
-  );
+  // The first product may be a survey point far from the building, but hardly one in the middle of the file is.
+  const middle = Math.floor(all.length / 2);
+  const [x, y, z] = firstPlace(api, model, [...all.slice(middle), ...all.slice(0, middle)]);
   const [zeroX, zeroY, zeroZ] = zeroOfBuilding(api, model, lines);
-  const [movedX = 0, , movedZ = 0] = api.GetCoordinationMatrix(model).slice(POSITION);
   // The origin must not depend on single products, or else a new version of the file would appear elsewhere.
-  const originNear = (position: number, zero: number, moved: number) =>
-    distanceToMove((distanceToMove(position - zero) === 0 ? zero : position) - moved);
-  const originX = originNear(x, zeroX, movedX);
+  const originNear = (position: number, zero: number) =>
+    distanceToMove(distanceToMove(position - zero) === 0 ? zero : position);
+  const originX = originNear(x, zeroX);
   const originY = distanceToMove(y - zeroY);
-  const originZ = originNear(z, zeroZ, movedZ);
-  const shift = [movedX + originX, zeroY + originY, movedZ + originZ] as const;
+  const originZ = originNear(z, zeroZ);
+  const shift = [originX, zeroY + originY, originZ] as const;
 
   const geometries = new IfcGeometries(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
     return listOf(placed).flatMap(({ geometryExpressID: item, color, flatTransformation }) => {
+      // A single part at an impossible place would make the whole model invisible.
+      if (!flatTransformation.every(Number.isFinite)) return [];
       const ownColours = triangleColours.get(item);
       const colour: Colour = [color.x, color.y, color.z, color.w];
       const style = styleForGeometry(styles, product, item, colour) ?? '';
@@ -112,7 +110,7 @@ export function readIfcModel(
     done += 1;
     if (performance.now() - began > BATCH_MS) postBatch(done);
   };
-  api.StreamMeshes(model, wholeBuildingFirst(own, lines), take);
+  for (const id of wholeBuildingFirst(own, lines)) readMesh(api, model, id, take);
   // The library skips products without geometry.
   for (const id of own) {
     if (drawn.has(id)) continue;
@@ -122,7 +120,6 @@ export function readIfcModel(
     products.push({ ...describe(id, line), parts: [], isShapeless });
   }
   postBatch(own.length);
-  // Storeys come last, because the library moves the model when it reads the first product.
   post({
     kind: 'end',
     storeys: placedStoreys(api, model, lines, storeys, shift[1]),
@@ -149,16 +146,28 @@ function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
     .sort((a, b) => a - b);
 }
 
-/** Returns the matrix that places the first product with geometry, or an empty one if there is none. */
-function firstPlacement(api: IfcAPI, model: number, products: readonly number[]): readonly number[] {
-  let placement: readonly number[] = [];
+/** Calls `take` with the geometry of a product, unless the library can't build it because of a wrong reference. */
+function readMesh(api: IfcAPI, model: number, product: number, take: (mesh: FlatMesh) => void): void {
+  try {
+    api.StreamMeshes(model, [product], take);
+  } catch (error) {
+    // The library throws exceptions of WebAssembly. After an `Error`, its memory may be damaged.
+    if (error instanceof Error) throw error;
+  }
+}
+
+/** Returns the place of the first product that has geometry and a possible place, with Y up. */
+function firstPlace(api: IfcAPI, model: number, products: readonly number[]): Point3 {
+  let place: readonly number[] = [];
   products.some((product) => {
-    api.StreamMeshes(model, [product], ({ geometries }) => {
-      if (geometries.size() > 0) placement = geometries.get(0).flatTransformation;
+    readMesh(api, model, product, ({ geometries }) => {
+      const matrix = geometries.size() > 0 ? geometries.get(0).flatTransformation : [];
+      if (matrix.every(Number.isFinite)) place = matrix.slice(POSITION);
     });
-    return placement.length > 0;
+    return place.length > 0;
   });
-  return placement;
+  const [x = 0, y = 0, z = 0] = place;
+  return [x, y, z];
 }
 
 /** Types whose products show the shape of a building. */

@@ -72,23 +72,17 @@ export const POSITION = 12;
 const UP = 14;
 /** Tolerance in the file's unit. */
 const SAME_HEIGHT = 1e-6;
-/** Index of the vertical shift in the matrix by which the reader moves a model. That matrix has Y up. */
-const MOVED_UP = 13;
 
-/**
- * Returns the zero point of the building in metres, in the model as the reader returns it, with Y up. The reader
- * moves the model to the first product that it reads, so this must be called after reading one.
- */
+/** Returns the zero point of the building in metres, with Y up. */
 export function zeroOfBuilding(api: IfcAPI, model: number, lines: IfcLines): Point3 {
   const placement = lines.idsOf(IFCBUILDING).flatMap((id) => refsOf(lines.read(id)?.ObjectPlacement))[0];
   const matrix = placement === undefined ? [] : api.GetWorldTransformMatrix(model, placement);
   const [x = 0, y = 0, z = 0] = matrix.slice(POSITION);
-  const [east = 0, up = 0, south = 0] = api.GetCoordinationMatrix(model).slice(POSITION);
   const unit = lengthUnit(lines);
-  return [x * unit + east, z * unit + up, south - y * unit];
+  return [x * unit, z * unit, -y * unit];
 }
 
-/** Returns the storeys with their heights above `zero`, a height in the model as the reader returns it. */
+/** Returns the storeys with their heights above `zero`, a height in metres. */
 export function placedStoreys(
   api: IfcAPI,
   model: number,
@@ -106,12 +100,11 @@ export function placedStoreys(
   // Some programs place all storeys at the zero level of the building and only state their heights.
   const arePlaced = places.some(({ isRaised }) => isRaised);
   const unit = lengthUnit(lines);
-  const moved = (api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0) - zero;
   return storeys.map(({ name, globalId, height }, at) => {
     const { place, isRaised = false } = places[at] ?? {};
     // A storey at the zero level may be there, or its height may just be missing.
     const isUnknown = place === undefined || (height === undefined && !isRaised);
-    const elevation = isUnknown ? undefined : (arePlaced ? place : place + (height ?? 0)) * unit + moved;
+    const elevation = isUnknown ? undefined : (arePlaced ? place : place + (height ?? 0)) * unit - zero;
     return { name, globalId, elevation };
   });
 }

@@ -45,7 +45,7 @@ const TAPE_SIZE = 64 * 1024;
 export function warmUp(api: IfcAPI): void {
   const bytes = new TextEncoder().encode(SAMPLE);
   for (let round = 0; round < ROUNDS; round += 1) {
-    const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true, TAPE_SIZE });
+    const model = api.OpenModel(bytes, { TAPE_SIZE });
     readIfcModel(api, model, () => {});
     api.CloseModel(model);
   }
