@@ -48,13 +48,19 @@ test('text typed in a panel reaches Rhino however the field is left, and can be 
   await process.until('Rhino has undone it', () => !has(' of oak'));
   expect(names()).toEqual(before);
 
-  // Clicking another tab removes the panel while its text has not been submitted yet.
+  // The text belongs to the stairs, even if another object is selected in Rhino while the user types. Clicking
+  // another tab removes the panel while its text has not been submitted yet.
+  const [stair = ''] = document.selection;
   await press('textbox', 'Name');
-  await page.keyboard.type(' of steel');
+  await page.keyboard.type(' of ');
+  rhino.act('select', { ids: [rhino.idOf('C-01')] });
+  await person.sees('1 selected');
+  await page.keyboard.type('steel');
   await page.evaluate(() =>
     window.document.querySelector<HTMLElement>('[role=tab][aria-label=Layers]')?.click(),
   );
   await process.until('Rhino has the name', () => has(' of steel'));
+  expect(document.state.objects.get(stair)?.name).toBe('ST-01 of steel');
 
   const showPanel = async (name: string) => {
     await press('button', 'Sidebar options');

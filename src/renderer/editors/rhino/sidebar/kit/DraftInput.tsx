@@ -17,10 +17,18 @@ export interface DraftInputProps extends Omit<ComponentProps<'input'>, 'value' |
 export function DraftInput(props: DraftInputProps) {
   const { value, canRevert = true, placeholder, onCommit, className, ...rest } = props;
   const { edits } = useRhino();
-  const since = useRef<RhinoExpectation>(null);
-  const { typed, isEmptied, field } = useTypedText(value, (text) => onCommit(text, since.current));
+  /**
+   * What the text belongs to. If other objects are selected in Rhino while the user types, it still belongs to the
+   * ones before.
+   */
+  const start = useRef<{ readonly since: RhinoExpectation | null; readonly commit: typeof onCommit }>(null);
+  const { typed, isEmptied, field } = useTypedText(value, (text) => {
+    const { since = null, commit = onCommit } = start.current ?? {};
+    start.current = null;
+    return commit(text, since);
+  });
   function noteStart(): void {
-    if (typed === null) since.current = edits.now();
+    if (typed === null || !start.current) start.current = { since: edits.now(), commit: onCommit };
   }
   return (
     <input
