@@ -569,3 +569,15 @@ test('nothing is offered to undo after a restart of Archicad', async () => {
   setLive({ revision: 't.0.a' });
   await vi.waitFor(() => expect(state().undo).toEqual(NO_UNDO));
 });
+
+test('saving waits until Archicad has everything that was drawn before', async () => {
+  let respond = (_outcome: ArchicadOpsOutcome) => {};
+  answer = () => new Promise((resolve) => (respond = resolve));
+  const save = vi.spyOn(dolva.archicad, 'save').mockResolvedValue({ status: 'ok' });
+  void edits.runCreate(CREATE);
+  const saved = edits.save();
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  expect(save).not.toHaveBeenCalled();
+  respond(done());
+  expect(await saved).toMatchObject({ status: 'done' });
+});

@@ -166,16 +166,22 @@ export function createHistory(store: ArchicadEditorStore) {
     state().setCanvasNotice(parts.length > 0 ? `${parts.join(' / ')} - ${done}` : done);
   }
 
+  const whenIdle = () => Promise.allSettled([lastStep, ...running.map(({ outcome }) => outcome)]);
+
   return {
     noteRunning,
     async areShown(databaseId: string | null): Promise<boolean> {
-      await Promise.allSettled([lastStep, ...running.map(({ outcome }) => outcome)]);
+      await whenIdle();
       return becomes(store, (now) => showsOwnEdits(now, databaseId), MAX_PLAN_WAIT_MS);
     },
     readUndo,
     undo,
     redo: () => step('Redo'),
     async save(): Promise<EditOutcome> {
+      // The plan already shows edits that Archicad has yet to carry out, so users expect them in the file.
+      const idle = whenIdle();
+      showWhileSlow('Save waits until Archicad has finished the last edits.', idle);
+      await idle;
       const answer = await dolva.archicad.save(src).catch((error: unknown) => {
         console.error('Saving got no answer', error);
         return null;
