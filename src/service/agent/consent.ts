@@ -20,10 +20,13 @@ export async function approveCommand(
 ): Promise<boolean> {
   const { workplace } = turn;
   const words = command.match(/"[^"]+"|'[^']+'|[^\s"';&|()<>]+/g) ?? [];
-  const named = words.map((word) => workplace.resolve(word.replace(/^["']|["']$/g, '')));
-  // The command may first change to the folder of a script.
+  const names = words.map((word) => word.replace(/^["']|["']$/g, ''));
+  const named = names.map((name) => workplace.resolve(name));
+  // The command may first change to the folder of a file.
+  const cd = names.findIndex((name) => /^cd$/i.test(name));
+  const inside = cd < 0 ? [] : names.map((name) => workplace.resolve(`${names[cd + 1]}/${name}`));
   const others = [...written].filter((path) => command.includes(workplace.fileNameOf(path)));
-  const paths = [...new Set([...named, ...others])].filter((path) => !workplace.isForeign(path));
+  const paths = [...new Set([...named, ...inside, ...others])].filter((path) => !workplace.isForeign(path));
   // The name of a script doesn't show what the script does.
   const codeIn = async (scripts: RegExp) => {
     const files = paths.filter((path) => scripts.test(path));

@@ -529,7 +529,8 @@ test('refuses wrong arguments before the user is asked', async () => {
 
 posixTest('asks for a script or a link as for its target, and shows no card for a deleted file', async () => {
   file('server.key', 'PASSWORD=hunter2');
-  symlinkSync(join(folder, 'server.key'), join(folder, 'plan.txt'));
+  mkdirSync(join(folder, 'Old plans'));
+  symlinkSync(join(folder, 'server.key'), join(folder, 'Old plans/plan.txt'));
   // Written in an earlier run.
   file('count.py', 'print([room for room in rooms if room.area > 20])');
   file('clear.py', 'shutil.rmtree("photos")');
@@ -539,7 +540,7 @@ posixTest('asks for a script or a link as for its target, and shows no card for 
     calls(['run_command', { command: 'unlink sort.sh' }]),
     calls(['run_command', { command: 'test -f "count.py"', description: 'Look for it' }]),
     calls(['run_command', { command: 'test -f ./clear.py' }]),
-    calls(['run_command', { command: 'cat plan.txt' }]),
+    calls(['run_command', { command: 'cd "Old plans" && cat plan.txt' }]),
     says('Sorted.'),
   );
   page.ask('Sort the photos', folder);
