@@ -196,6 +196,11 @@ export interface ArchicadEdits {
    * takes too long. `databaseId` is null for the floor plan.
    */
   areShown(databaseId: string | null): Promise<boolean>;
+  /**
+   * Waits until Archicad has carried out everything that has begun in this tab. The plan already shows it, so
+   * users expect it to be saved and sent. If that takes long, a message says that the action is waiting.
+   */
+  finishBefore(action: string): Promise<void>;
   applyPending(): Promise<void>;
   discardPending(): void;
 }

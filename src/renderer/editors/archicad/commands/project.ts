@@ -111,9 +111,13 @@ const projectFile = (action: Action) => ({
   },
 });
 
-function sendAndReceive(editor: ArchicadEditor): void {
-  if (editor.store.getState().teamwork) void runProjectFileAction(editor, 'teamwork');
-  else toast.message('Send & Receive works in Teamwork projects; this one is a solo project.');
+async function sendAndReceive(editor: ArchicadEditor): Promise<void> {
+  if (!editor.store.getState().teamwork) {
+    toast.message('Send & Receive works in Teamwork projects; this one is a solo project.');
+    return;
+  }
+  await editor.edits.finishBefore('Send & Receive');
+  await runProjectFileAction(editor, 'teamwork');
 }
 
 function showAddOnInfo({ store }: ArchicadEditor): void {

@@ -168,20 +168,24 @@ export function createHistory(store: ArchicadEditorStore) {
 
   const whenIdle = () => Promise.allSettled([lastStep, ...running.map(({ outcome }) => outcome)]);
 
+  async function finishBefore(action: string): Promise<void> {
+    const idle = whenIdle();
+    showWhileSlow(`${action} waits until Archicad has finished the last edits.`, idle);
+    await idle;
+  }
+
   return {
     noteRunning,
     async areShown(databaseId: string | null): Promise<boolean> {
       await whenIdle();
       return becomes(store, (now) => showsOwnEdits(now, databaseId), MAX_PLAN_WAIT_MS);
     },
+    finishBefore,
     readUndo,
     undo,
     redo: () => step('Redo'),
     async save(): Promise<EditOutcome> {
-      // The plan already shows edits that Archicad has yet to carry out, so users expect them in the file.
-      const idle = whenIdle();
-      showWhileSlow('Save waits until Archicad has finished the last edits.', idle);
-      await idle;
+      await finishBefore('Save');
       const answer = await dolva.archicad.save(src).catch((error: unknown) => {
         console.error('Saving got no answer', error);
         return null;
