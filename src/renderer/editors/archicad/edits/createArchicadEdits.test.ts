@@ -513,6 +513,20 @@ test('new elements are created in the order in which they were drawn, and stay d
   await vi.waitFor(() => expect(sent).toHaveLength(9));
 });
 
+test('an element that was drawn before Archicad quit can be created afterwards', async () => {
+  let respond = (_outcome: ArchicadOpsOutcome) => {};
+  answer = () => new Promise((resolve) => (respond = resolve));
+  void edits.runCreate(CREATE);
+  const second = edits.runCreate({ ...CREATE, key: 'second' });
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  setLive({ state: 'offline', message: 'The project is not open in Archicad.' });
+  respond(done());
+  expect(await second).toMatchObject({ status: 'failed' });
+  setLive();
+  offers.Retry?.();
+  await vi.waitFor(() => expect(sent.at(-1)?.key).toBe('second'));
+});
+
 test('copies are selected, and elements that Archicad replaced stay selected', async () => {
   state().setSelected(['a', 'b']);
   answer = () => done({ replaced: [['a', 'a2']] });

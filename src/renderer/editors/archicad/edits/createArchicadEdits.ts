@@ -175,24 +175,29 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       return outcome;
     },
     async runCreate(spec, databaseId = activeDatabaseId(state())) {
+      const label = editLabel(spec, []);
+      /** Offers to retry, because the user would have to draw the element again. */
+      const refuse = (reason: string): ArchicadOutcome => {
+        const message = `${label}: ${reason}`;
+        const answer = { status: 'offline', message } as const;
+        reportEditProblems({ store, owner, edits }, { spec, ids: [], databaseId }, label, answer, false);
+        return refusedEdit(message, true);
+      };
       const isFull = creating >= MAX_PENDING_CREATES;
       const refusal =
         unsentReason(state().live) ??
         (isFull ? 'Archicad is still placing what you drew: wait a moment.' : null);
-      if (refusal !== null) {
-        const label = editLabel(spec, []);
-        const message = `${label}: ${refusal}`;
-        const answer = { status: 'offline', message } as const;
-        reportEditProblems({ store, owner, edits }, { spec, ids: [], databaseId }, label, answer, false);
-        return { status: 'failed', created: [], outcome: refusedEdit(message, true) };
-      }
+      if (refusal !== null) return { status: 'failed', created: [], outcome: refuse(refusal) };
       state().addGhost(ghostOf(spec));
       creating++;
       // Creations run one after another, so that Archicad receives them in the order in which they were
       // drawn.
-      const label = editLabel(spec, []);
       const sent = noteSlowEdit({ src, id: spec.key, label, program: PROGRAM }, lastCreation);
-      const creation = sent.then(() => edits.runEdit(spec, spec.hostIds ?? [], databaseId));
+      const creation = sent.then(() => {
+        // Archicad may have quit during an earlier creation.
+        const reason = unsentReason(state().live);
+        return reason === null ? edits.runEdit(spec, spec.hostIds ?? [], databaseId) : refuse(reason);
+      });
       noteRunning({ key: spec.key, label, sent, outcome: creation });
       lastCreation = creation.catch(() => {});
       try {
