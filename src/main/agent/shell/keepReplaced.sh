@@ -121,15 +121,15 @@ reserve_copy() {
 
 # Copies the files that a source is about to replace, if there are any.
 keep() {
-  to=$target
+  destination=$target
   if [ "$into_folder" ]; then
     name=${1%"${1##*[!/]}"}
     [ "$parents" ] || name=${name##*/}
-    [ "$name" = . ] || to=${target%/}/$name
+    [ "$name" = . ] || destination=${target%/}/$name
   fi
-  keep_at "$1" "$to" "$DOLVA_REPLACED"
+  keep_at "$1" "$destination" "$DOLVA_REPLACED"
   # On macOS, `cp -R folder/ target` copies the contents of the folder instead of the folder.
-  case $1 in */) [ "$to" = "$target" ] || keep_at "$1" "$target" "$DOLVA_REPLACED" ;; esac
+  case $1 in */) [ "$destination" = "$target" ] || keep_at "$1" "$target" "$DOLVA_REPLACED" ;; esac
 }
 
 # Copies what the first path is about to replace at the second one. The third path is the folder for the copies.

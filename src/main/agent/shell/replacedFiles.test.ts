@@ -83,7 +83,7 @@ posixTest.each<readonly [string, Readonly<Record<string, string>>, string, reado
     ['3', '4'],
     /^cp replaced \.\/P\/x\. .*\/P\/x$/m,
   ],
-  ['what a folder contains', { 'a/x': '1', x: '2' }, 'cp -r a/. .', ['2'], /^cp replaced \.\/x\./],
+  ['what a folder contains', { 'a/x': '1', x: '2' }, 'cp -r a/./ .', ['2'], /^cp replaced \.\/x\./],
   ['a link without a target', { b: '2' }, 'ln -s missing a; mv a b', ['2'], /^mv replaced b\./],
   ['options', { a: '1', 'x/a': '2' }, 'mv -ft x a', ['2'], /^mv replaced x\/a\./],
   ['names like options', { '-n': '1', '-x/-n': '2' }, 'mv -- -n -x', ['2'], /^mv replaced \.\/-x\/-n\./],
