@@ -82,7 +82,8 @@ export function createRhinoEditing({ bridge, journals, live }: EditParts): Rhino
         if (await bridge.rhinoAgentBusy(file)) return BUSY;
         const sendExpecting = (expected?: RhinoExpectation) =>
           send({ file, kind, body: { ...body, ...(expected && { expected }) }, holder });
-        const expected = body.expected && ownEdits.addTo(file, body.expected);
+        const { expected: seen } = body;
+        const expected = seen && !isCurrent(holder.document, seen) ? ownEdits.addTo(file, seen) : seen;
         const sent = sendExpecting(expected).catch(async (error: unknown) => {
           const current = expected && (await stateAfterOwnEdits(holder, expected, error));
           if (!current) throw error;
@@ -92,7 +93,9 @@ export function createRhinoEditing({ bridge, journals, live }: EditParts): Rhino
           (result): RhinoOpsResult => ({ status: 'ok', result }),
           (error: unknown) => (isAnswerLost(error) ? UNKNOWN : mapRhinoError(error)),
         );
-        const counter = answer.status === 'ok' ? numberOr(fieldsOf(answer.result).counter, null) : null;
+        // Rhino may not return the new counter after an undo or redo.
+        const next = kind === 'undo' || kind === 'redo' ? holder.document.counter + 1 : null;
+        const counter = answer.status === 'ok' ? numberOr(fieldsOf(answer.result).counter, next) : null;
         if (counter !== null) ownEdits.note(file, holder.document, counter);
         const { serial, revision } = holder.document;
         await journals.appendRhinoJournal(file, {

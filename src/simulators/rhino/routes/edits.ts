@@ -34,7 +34,7 @@ const step =
     }
     const set = rhino.tellOfChange(document, document[kind]('editor'));
     if (!set) throw new Refusal(422, 'undo_unavailable', `There is nothing to ${kind}.`);
-    return { counter: set.counter, revision: set.revision, label: set.label };
+    return { label: set.label };
   };
 
 export async function saveDocument(rhino: Rhino, document: Document): Promise<void> {
