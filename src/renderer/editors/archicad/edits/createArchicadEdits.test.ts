@@ -164,13 +164,16 @@ test('an undo waits for a creation that has not been sent yet, and says so', asy
   expect(await undone).toMatchObject({ status: 'done' });
 });
 
-test('a message says that a slow undo is still running', async () => {
+test('a message says that a slow undo is still running, until the last one has finished', async () => {
   vi.useFakeTimers();
   undoAnswer = () => new Promise((resolve) => setTimeout(() => resolve(done()), 2000));
-  const undone = edits.undo();
+  void edits.undo();
   await vi.advanceTimersByTimeAsync(600);
   expect(messages).toEqual(['Undo is still running in Archicad.']);
-  await vi.advanceTimersByTimeAsync(2000);
+  const undone = edits.undo();
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(toast.dismiss).not.toHaveBeenCalledWith(messages[0]);
+  await vi.advanceTimersByTimeAsync(1000);
   vi.useRealTimers();
   expect(await undone).toMatchObject({ status: 'done' });
   expect(toast.dismiss).toHaveBeenCalledWith(messages[0]);
