@@ -53,7 +53,7 @@ const EXCEPTIONS: readonly RegExp[] = [
   /\benv\w*:|\benviron\b/i,
   // PowerShell also replaces wildcards in quotes, and `dir | cat` prints the files instead of their names.
   /\b(?:cat|get-content|select-string)\b.*[*?[]/is,
-  /\b(?:dir|ls|get-childitem)\b.*\|.*\b(?:cat|get-content|select-string)\b/is,
+  /\b(?:dir|ls|get-childitem)\b[^|]*\|.*\b(?:cat|get-content|select-string)\b/is,
   // Hidden files and folders often contain passwords or keys, such as ~/.profile and .git/config.
   /(?<![^\s'"=:,\\/])\.[a-z]/i,
 ];
