@@ -55,7 +55,7 @@ export function copies(cut: boolean) {
       ...(databaseId !== null && { databaseId }),
     });
     const noun = countedNoun(ids.length, 'element');
-    toast.message(cut ? `Cut ${noun}: Paste moves ${ids.length === 1 ? 'it' : 'them'}.` : `Copied ${noun}.`);
+    toast.message(cut ? `Cut ${noun}: Paste moves them.` : `Copied ${noun}.`);
   };
 }
 
