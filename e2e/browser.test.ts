@@ -293,6 +293,12 @@ test('a form that can’t be sent says why', async () => {
   await person.sees('Name: Please fill out this field.');
 });
 
+test('a page that can sign users in with a dialog of the browser opens a window instead', async () => {
+  const signIn = `self.IdentityCredential ? navigator.credentials.get({ identity: {} }) : window.open('/new')`;
+  const person = await clickPart(`<button onclick="${signIn}" ${FILLING}></button>`);
+  await person.sees('Opened apart');
+});
+
 test('a text field offers its suggestions while the user types', async () => {
   const field = `<input list="towns" oninput="document.title = 'Town: ' + this.value" ${FILLING}>`;
   const person = await clickPart(`${field}<datalist id="towns"><option>Basel<option>Zug</datalist>`);

@@ -281,8 +281,9 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       `--screen-info={${width}x${height}}`,
       `--user-agent=${userAgent.replace('Headless', '')}`,
       // Pages see a normal browser and not an automated one, because a user controls them. They also have no
-      // functions for file dialogs, which would open none here, so they use downloads and file fields instead.
-      '--disable-blink-features=AutomationControlled,FileSystemAccessLocal',
+      // functions for file and sign-in dialogs of the browser, which nobody would see here, so they use downloads,
+      // file fields and sign-in windows instead.
+      '--disable-blink-features=AutomationControlled,FileSystemAccessLocal,FedCm,WebIdentityDigitalCredentials',
       // Lets the app load its own extension. Recent browsers don't need this option.
       '--enable-unsafe-extension-debugging',
       // Web pages can't resolve the host name of the app's own server.
