@@ -49,10 +49,11 @@ function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStanda
 }
 
 const ZONE = "#9200=IFCSPATIALZONE('2O2Fr$t4X7Zf8NOew3FLZone',$,'Fire',$,$,$,#32,$,$);\n";
+const HOLE = "#9300=IFCVOIDINGFEATURE('2O2Fr$t4X7Zf8NOew3FLHole',$,'Hole',$,$,#32,$,$,$);\n";
 const ROOM = "#9100=IFCSPACE('2O2Fr$t4X7Zf8NOew3FLRoom',$,'1',$,$,$,$,$,.ELEMENT.,.INTERNAL.,$);\n";
 
 test('products of an IFC file become elements with storeys and styles, and rooms and zones are counted', async () => {
-  const model = await load(walls.replace('ENDSEC;\nEND-', `${ROOM}${ZONE}ENDSEC;\nEND-`));
+  const model = await load(walls.replace('ENDSEC;\nEND-', `${ROOM}${ZONE}${HOLE}ENDSEC;\nEND-`));
   expect(model.elements).toHaveLength(6);
   expect(model.undrawn).toEqual({ 'IfcSpace (rooms, not drawn)': 1, 'IfcSpatialZone (zones, not drawn)': 1 });
   expect(model.elements).toContainEqual({

@@ -7,6 +7,7 @@ import {
   IFCSLAB,
   IFCSPACE,
   IFCSPATIALZONE,
+  IFCVOIDINGFEATURE,
   IFCWALL,
   IFCWALLSTANDARDCASE,
   type IfcAPI,
@@ -135,6 +136,8 @@ const UNSEEN: ReadonlySet<number> = new Set([
   IFCOPENINGSTANDARDCASE,
   IFCSPACE,
   IFCSPATIALZONE,
+  // Holes and notches of steel parts.
+  IFCVOIDINGFEATURE,
 ]);
 
 /** Returns the ids of all products that may be drawn, in the same order for every reader of the file. */
