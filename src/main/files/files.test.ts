@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { posixTest } from '../../shell/testing/systems';
 import { openPage } from '../handlers/testing/openPage';
 import { createFiles, type Files } from './files';
 
@@ -59,6 +60,12 @@ describe('reading a file', () => {
     for (const given of [path, ` ${path} `, '~/a b.PDF', pathToFileURL(path).href]) {
       expect(await files.read(given)).toMatchObject({ path });
     }
+  });
+
+  posixTest('keeps a space at the end of a name', async () => {
+    const path = join(home, 'notes ');
+    await writeFile(path, '');
+    expect(await files.read(path)).toMatchObject({ path });
   });
 
   it.each([

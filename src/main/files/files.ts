@@ -107,7 +107,8 @@ async function describe(path: string): Promise<PickedFile> {
 
 async function fileBytes(given: unknown, home: string): Promise<FileBytes> {
   if (typeof given !== 'string' || given.trim() === '') throw new Error('A file path is required');
-  const path = expandHome(localPathOf(given.trim()), home);
+  // The name of a file may end with a space.
+  const path = expandHome(localPathOf(isAbsolute(given) ? given : given.trim()), home);
   if (path.includes('\0')) throw new Error('Invalid path');
   if (!isAbsolute(path)) throw new Error('Only absolute paths can be read');
   if (!(await answersWithin(path))) {
