@@ -1,10 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { lstat, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { foldCase } from './paths';
 
-/** Whether two existing paths lead to the same item and differ only in the case of letters, which many disks ignore. */
+/**
+ * Whether two existing paths lead to the same item and differ only in the case of letters, which many disks ignore. The
+ * disks of macOS also ignore whether "ü" is one character or a "u" with a separate accent.
+ */
 export async function isSameIgnoringCase(one: string, other: string): Promise<boolean> {
-  if (one.toLowerCase() !== other.toLowerCase()) return false;
+  if (foldCase(one, 'darwin') !== foldCase(other, 'darwin')) return false;
   const [first, second] = await Promise.all([lstat(one), lstat(other)]);
   return first.dev === second.dev && first.ino === second.ino;
 }
