@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, mkdirSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../handlers/testing/openPage';
@@ -23,4 +23,19 @@ test('values from pages are converted before the agent’s services get them', a
   expect(release).not.toHaveBeenCalled();
   await page.request('dolva:tool:run-ended', 'run_1');
   expect(release).toHaveBeenCalledWith('run_1');
+});
+
+test('copies of replaced files and results of commands are removed once they are old, also if the app stays open', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  const { agent, home } = openAgent();
+  agent.start();
+  const folders = ['Dolva/replaced', 'settings/tool-calls'].flatMap((name) =>
+    ['old', 'new'].map((age) => join(home, name, age)),
+  );
+  for (const folder of folders) {
+    mkdirSync(folder, { recursive: true });
+    if (folder.endsWith('old')) utimesSync(folder, 1e9, 1e9);
+  }
+  vi.advanceTimersByTime(24 * 60 * 60_000);
+  await expect.poll(() => folders.map(existsSync)).toEqual([false, true, false, true]);
 });

@@ -28,6 +28,8 @@ import { createToolCalls, type ToolCalls } from './tools/toolCalls';
 import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
 import { createWorkspaces } from './workspace';
 
+const DAY_MS = 24 * 60 * 60_000;
+
 /** Runs the tools that the hosted agent calls on this machine. */
 export interface Agent extends ToolCalls {
   readonly handlers: HandlersOf<'agent'>;
@@ -157,18 +159,25 @@ export function createAgent(needs: AgentNeeds): Agent {
     forgetResults();
   });
 
+  const removeOldFiles = () => {
+    journal.removeOld().catch((error: unknown) => {
+      console.warn('[tools] the notes of old tool calls could not be removed:', error);
+    });
+    removeOldFormerFiles(home).catch((error: unknown) => {
+      console.warn('[tools] old copies of replaced files could not be removed:', error);
+    });
+  };
+
   return {
     ...toolCalls,
     services,
     cancelRunChildren,
     start() {
       skills.start();
-      journal.removeOld().catch((error: unknown) => {
-        console.warn('[tools] the notes of old tool calls could not be removed:', error);
-      });
-      removeOldFormerFiles(home).catch((error: unknown) => {
-        console.warn('[tools] old copies of replaced files could not be removed:', error);
-      });
+      removeOldFiles();
+      // The app may stay open for weeks.
+      const daily = setInterval(removeOldFiles, DAY_MS).unref();
+      owner.own(() => clearInterval(daily));
       backend.onAccessToken((token) => {
         if (token === null) skills.signedOut();
       });
