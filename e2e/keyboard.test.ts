@@ -55,6 +55,11 @@ test('in Archicad, typed values, Undo, tool shortcuts and Escape work whatever p
   await person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
   await undo();
   await app.process.until('the wall is as it was', () => Math.abs(height() - before) < 1e-6);
+  await person.fill('Height', '2900');
+  await person.shortcut('Control', 'KeyS');
+  await person.sees('Saved in Archicad');
+  // The typed value is saved, too.
+  expect(height()).toBeCloseTo(2.9);
 
   const palettes = [
     '[role=tree] [aria-selected=true]',

@@ -108,8 +108,12 @@ function onKeyDown(event: KeyboardEvent): void {
 type Claim = 'uses' | 'leaves' | 'releases';
 
 function claimOf(element: Element, event: KeyboardEvent): Claim {
-  if (hasMod(event)) return 'leaves';
   const isInTab = isOfTab(element);
+  if (hasMod(event)) {
+    // Leaving the field applies the typed value, so that it is saved as well.
+    const isSaving = shortcutKey(event).toLowerCase() === 's';
+    return isSaving && isInTab && isInTextField(element) ? 'releases' : 'leaves';
+  }
   if (isLeftBehind(element, event, isInTab)) return 'releases';
   return usesKey(element, event, isInTab) ? 'uses' : 'leaves';
 }
