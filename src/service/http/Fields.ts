@@ -66,7 +66,7 @@ export class Fields {
 export function emailOf(fields: Fields): string {
   const email = fields.text('email').trim().toLowerCase();
   if (email.length > 254 || !/^[^\s@\p{C}]+@[^\s@\p{C}]+$/u.test(email)) {
-    throw invalid('Please enter a valid e-mail address.');
+    throw invalid('Please enter a valid email address.');
   }
   return email;
 }
