@@ -154,7 +154,7 @@ export class Turn {
   async ask(question: string, options: readonly string[] | null = null): Promise<string> {
     const answer = await this.askWithin(question, options);
     if (answer === null) {
-      throw new Unable('You didn’t answer, so I stopped. Write to me when you want to continue.');
+      throw new Unable('I got no answer, so I stopped. Write to me when you want to continue.');
     }
     if (answer === '') throw new Unable('The answer was empty, so I stopped.');
     return answer;

@@ -250,7 +250,7 @@ test('ends the run if the user doesn’t answer', async () => {
   vi.advanceTimersByTime(window_s * 1000);
   vi.useRealTimers();
   expect(await page.next('user.answered')).toMatchObject({ timed_out: true });
-  expect(await page.answer()).toContain('You didn’t answer');
+  expect(await page.answer()).toContain('I got no answer');
   await page.next('run.completed');
 });
 
