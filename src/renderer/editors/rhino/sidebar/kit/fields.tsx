@@ -189,7 +189,9 @@ export interface RhinoColorSwatchProps {
 
 export function RhinoColorSwatch({ color, title, disabled, shape, onChange }: RhinoColorSwatchProps) {
   const input = useRef<HTMLInputElement>(null);
-  const take = useEffectEvent((hex: string) => onChange?.(hexToRgb(hex)));
+  /** `onChange` from when the picker was opened, because other objects may be selected in Rhino before it closes. */
+  const opened = useRef<typeof onChange>(undefined);
+  const take = useEffectEvent((hex: string) => (opened.current ?? onChange)?.(hexToRgb(hex)));
   const hex = color && rgbToHex(color);
   // Listens to the native event, which fires when the picker closes. React's `onChange` fires for every move
   // in the picker, and each would be an undo step in Rhino.
@@ -217,6 +219,9 @@ export function RhinoColorSwatch({ color, title, disabled, shape, onChange }: Rh
         aria-label={title ?? 'Colour'}
         disabled={disabled || !onChange}
         className="absolute inset-0 size-full opacity-0"
+        onClick={() => {
+          opened.current = onChange;
+        }}
       />
     </span>
   );
