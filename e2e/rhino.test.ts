@@ -188,7 +188,14 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   // Undo cancels the drag and leaves the last step alone.
   const { counter } = document;
   await drag(30, 20, () => person.shortcut('Control', 'z'));
-  await wait(1000);
+  // A drag doesn't move an object that was selected in Rhino meanwhile.
+  const select = async (id?: string) => {
+    rhino?.act('select', { ids: [id] });
+    await wait(500);
+  };
+  await drag(30, 20, () => select([...known].at(-1)));
+  await person.sees('Transform: the selection has changed in Rhino.');
+  await select(line);
   expect(document.counter).toBe(counter);
   rhino.act('delay', { command: 'ops', ms: 1000, times: 1 });
   const moves = () => rhino?.requests.filter(({ command }) => command === 'ops').length;

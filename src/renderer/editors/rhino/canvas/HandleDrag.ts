@@ -37,6 +37,8 @@ interface Grab {
   readonly matrix: Matrix4 | null;
   /** State of the document when the drag began. */
   readonly since: RhinoExpectation | null;
+  /** The selection when the drag began. */
+  readonly selected: ReadonlySet<string>;
 }
 
 /** Moves, scales or rotates the selection while the user drags a handle or types a value. */
@@ -65,7 +67,9 @@ export class HandleDrag {
     if (!handle) return false;
     this.handles.begin(view, handle, x, y);
     const since = this.editor.edits.now();
-    this.#grab = { view: view.name, from: { x, y }, x, y, isMoved: false, text: '', matrix: null, since };
+    const { selected } = this.editor.store.getState();
+    const place = { view: view.name, from: { x, y }, x, y };
+    this.#grab = { ...place, isMoved: false, text: '', matrix: null, since, selected };
     return true;
   }
 
@@ -105,13 +109,16 @@ export class HandleDrag {
   /** Sends the transform to Rhino. With `copy`, the selected objects also stay where they are. */
   async end(copy: boolean): Promise<void> {
     if (!this.#grab) return;
-    const { matrix, text, since } = this.#grab;
+    const { matrix, text, since, selected: before } = this.#grab;
     const { selected, log } = this.editor.store.getState();
     const ids = [...selected];
+    // Otherwise, objects that the user has not dragged would move.
+    const isSame = ids.length === before.size && ids.every((id) => before.has(id));
     if (text !== '' && !matrix) log(`Unknown input: ${text}`, 'error');
+    if (matrix && !isSame) log('Transform: the selection has changed in Rhino. Try again.', 'error');
     this.#release();
     clearTimeout(this.#timer);
-    if (matrix === null || ids.length === 0) {
+    if (matrix === null || ids.length === 0 || !isSame) {
       this.#resetLines();
       return;
     }
