@@ -8,7 +8,7 @@ import { ExplorerRefusal, explorerError } from '../files/failures';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
 import { type Content, copyComplete, removeCopied } from './copyComplete';
-import { notAFolder } from './createEntry';
+import { existsHere, notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import type { RunningCopies } from './RunningCopies';
 import { refuseUnreachable, whileReachable } from './reachable';
@@ -161,7 +161,10 @@ function copyNew(
     const temporary = join(folder.path, unfinishedCopyName(computer));
     const moveInPlace = async () => {
       const to = join(folder.path, await chooseName());
-      await moveOver(temporary, to);
+      // While a virus scanner holds the copy, another program may save a file with the same name.
+      await moveOver(temporary, to, async () => {
+        if (await statusOrNull(to)) throw existsHere(basename(to));
+      });
       return to;
     };
     const copying = copyComplete(source, temporary).catch((error: unknown) => {

@@ -9,7 +9,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { copyFile, lutimes, type rename } from 'node:fs/promises';
+import { copyFile, lutimes, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
@@ -34,7 +34,7 @@ vi.mock('node:fs/promises', async (original) => {
     ...real,
     copyFile: vi.fn(real.copyFile),
     lutimes: vi.fn(real.lutimes),
-    rename: renameOnDrive,
+    rename: vi.fn(renameOnDrive),
     realpath: realPathOffDrive,
   };
 });
@@ -88,6 +88,16 @@ test('an item is moved to another drive, unless it doesn’t stop changing', asy
   expect(await explorer.importEntries(1, copy)).toMatchObject({ imported: [{ from: log }], failed: [] });
   expect(readFileSync(join(root, 'drive', 'log.txt'), 'utf8')).toBe('line\nline\n');
   rmSync(join(root, 'drive', 'log.txt'));
+
+  // A virus scanner holds the copy while another program saves a file with the same name.
+  const taken = join(root, 'drive', 'log.txt');
+  vi.mocked(rename).mockImplementationOnce(async () => {
+    writeFileSync(taken, 'by a colleague');
+    throw Object.assign(new Error('EBUSY: resource busy or locked'), { code: 'EBUSY' });
+  });
+  expect(await explorer.importEntries(1, copy)).toMatchObject({ imported: [], failed: [{ code: 'exists' }] });
+  expect(readFileSync(taken, 'utf8')).toBe('by a colleague');
+  rmSync(taken);
 
   vi.mocked(copyFile).mockImplementation(write);
   expect(await move('log.txt')).toMatchObject({ imported: [], failed: [{ code: 'busy' }] });
