@@ -178,17 +178,22 @@ test('in Rhino, typed commands, Undo and Escape work whatever panel was clicked 
 
 test('F6 moves the focus between the panes, and Tab skips the conversation in one step', async () => {
   const { app, person } = await openProject('House.pln');
-  await app.write('List the folder');
-  await person.sees('notes.txt');
-  await person.page.waitForSelector('[aria-label=Conversation] a');
-  await person.press('notes.txt', 'treeitem');
-  await person.sees('Ask about the stairs');
   const place = () =>
     person.page.evaluate(() => {
       const { activeElement } = document;
       const pane = activeElement?.closest<HTMLElement>('[data-pane]')?.dataset.pane;
       return `${pane}: ${activeElement?.ariaLabel}`;
     });
+  await app.write('List the folder');
+  await person.sees('notes.txt');
+  await person.page.waitForSelector('[aria-label=Conversation] a');
+  // Without a document, there are only two panes.
+  for (const pane of ['explorer: Project files', 'chat: Message Dolva']) {
+    await person.key('F6');
+    await expect.poll(place).toBe(pane);
+  }
+  await person.press('notes.txt', 'treeitem');
+  await person.sees('Ask about the stairs');
   await expect.poll(place).toBe('document: notes.txt');
   const places: string[] = [];
   for (let step = 0; step < 3; step += 1) {

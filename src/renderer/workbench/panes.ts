@@ -6,11 +6,11 @@ import { isWriting } from '../kit/commands/keys';
 
 const focusExplorer = () => document.querySelector<HTMLElement>('[data-pane=explorer] [role=tree]')?.focus();
 
-/**
- * Panes in which typing starts or continues a message: the chat, and the middle of the window while no
- * document is open.
- */
-const FOR_MESSAGE = '[data-pane=chat], [data-pane=document]:not(:has([role=tabpanel]))';
+/** The middle of the window while no document is open. */
+const NO_DOCUMENT = '[data-pane=document]:not(:has([role=tabpanel]))';
+
+/** Panes in which typing starts or continues a message. */
+const FOR_MESSAGE = `[data-pane=chat], ${NO_DOCUMENT}`;
 
 /** Whether a key pastes outside a text field, where the browser has no place for the text. */
 function isPastingNowhere(event: KeyboardEvent): boolean {
@@ -42,7 +42,9 @@ const PANES: readonly (readonly [name: string, focus: () => void])[] = [
  */
 export function focusNextPane(step: 1 | -1): void {
   const current = document.activeElement?.closest<HTMLElement>('[data-pane]')?.dataset.pane;
-  const open = PANES.filter(([name]) => document.querySelector(`[data-pane=${name}]:not([hidden])`));
+  const open = PANES.filter(([name]) =>
+    document.querySelector(`[data-pane=${name}]:not([hidden], ${NO_DOCUMENT})`),
+  );
   const at = open.findIndex(([name]) => name === (current ?? 'explorer'));
   open.at((at + step) % open.length)?.[1]();
 }
