@@ -93,3 +93,12 @@ test('collapsing a folder selects it if it contained the selection, and cancels 
   collapseAll();
   expect(ExplorerStore.getState().selected).toBe(PLANS);
 });
+
+test('a new entry is created beside the selected one, even if their folder has too many entries to list it', () => {
+  const { dirs, select, beginCreate } = ExplorerStore.getState();
+  const plans = { status: 'ready', entries: [], truncated: true } as const;
+  ExplorerStore.setState({ dirs: { ...dirs, [PLANS]: plans } });
+  select(`${PLANS}/z.pdf`);
+  beginCreate({ kind: 'file' });
+  expect(ExplorerStore.getState().creating?.parent).toBe(PLANS);
+});

@@ -127,8 +127,12 @@ export function folderFor({ kind, path }: ExplorerEntry): string {
 
 /** Returns the folder for a new entry if the caller specifies none. */
 export function creationFolder({ rootPath, dirs, selected }: ExplorerState): string | null {
-  const entry = selected === null ? undefined : entryAt(dirs, selected);
-  return entry ? folderFor(entry) : rootPath;
+  if (selected === null) return rootPath;
+  const entry = entryAt(dirs, selected);
+  if (entry) return folderFor(entry);
+  // A new file is selected even if its folder has too many entries to list it.
+  const parent = parentPath(selected);
+  return dirs[parent]?.truncated ? parent : rootPath;
 }
 
 export function withOpen({ rootPath, expanded }: ExplorerState, folder: string): PathSet {
