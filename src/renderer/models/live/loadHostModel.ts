@@ -45,7 +45,9 @@ export class ShownHostModel {
   }
 
   dispose(): void {
-    this.#ended.abort();
+    // By default, the reason is an error whose stack keeps the callers' variables in memory, such as the model
+    // that replaces this one.
+    this.#ended.abort('disposed');
     this.scene.dispose();
     this.model.dispose();
   }
