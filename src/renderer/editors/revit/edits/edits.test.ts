@@ -601,6 +601,19 @@ test('an edit that Revit did not apply is not reported as done', async () => {
   ]);
 });
 
+test('saving waits until Revit has applied the edits before it', async () => {
+  let respond = () => {};
+  const ops = vi.spyOn(dolva.revit, 'ops');
+  ops.mockReturnValue(new Promise((resolve) => (respond = () => resolve(done()))));
+  const save = vi.spyOn(dolva.revit, 'save');
+  void edits.runEdit(MOVE, ['1']);
+  const saved = edits.save();
+  await vi.waitFor(() => expect(ops).toHaveBeenCalled());
+  expect(save).not.toHaveBeenCalled();
+  respond();
+  expect(await saved).toMatchObject({ status: 'done' });
+});
+
 test("an edit whose response is lost twice has an unknown result, and a retry doesn't apply it twice", async () => {
   vi.useFakeTimers();
   answer = () => ({ status: 'unknown', message: 'socket hang up' });

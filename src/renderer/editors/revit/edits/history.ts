@@ -174,6 +174,18 @@ export function createRevitHistory(desk: EditDesk): History {
     }),
   );
 
+  /** Resolves once Revit has responded to all edits. */
+  const whenApplied = () =>
+    new Promise<void>((resolve) => {
+      const check = () => {
+        if (state().inflight > 0) return;
+        stop();
+        resolve();
+      };
+      const stop = store.subscribe(check);
+      check();
+    });
+
   const history: History = {
     undo: () => step('undo'),
     redo: () => step('redo'),
@@ -195,6 +207,8 @@ export function createRevitHistory(desk: EditDesk): History {
         return notNow('Dolva is working in this model: save when the run has finished');
       }
       toast.loading(sync ? 'Synchronizing with central…' : 'Saving in Revit…', { id: SAVE });
+      // The view already shows edits that Revit has yet to apply, so users expect them in the file.
+      await whenApplied();
       state().beginOp();
       const result = await desk.ask(() => dolva.revit.save(src, { sync, comment: 'Dolva desktop' }));
       state().endOp();
