@@ -12,7 +12,8 @@ const MANIFEST = JSON.stringify({
 });
 
 /**
- * Tells the guest script with an event. If the whole page needs a password, it fails to load, which the app shows.
+ * Script of the extension. An event tells the guest script in the page that a password was refused. If the whole page
+ * needs a password, it fails to load, which the app shows.
  */
 const WORKER = `chrome.webRequest.onAuthRequired.addListener(
   ({ type, tabId }) => {
