@@ -31,8 +31,7 @@ beforeEach(async () => {
     response.setHeader('content-type', 'text/html');
     response.setHeader('x-frame-options', 'DENY');
     if (pathname === '/enter') {
-      const cookie = `name=${searchParams.get('name')}; Max-Age=3600`;
-      response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end();
+      response.writeHead(303, { 'set-cookie': `name=${searchParams.get('name')}`, location: '/' }).end();
     } else if (pathname === '/details') {
       // The page tries to open more windows than allowed: one before any click, and one too many with the
       // click.
@@ -133,6 +132,11 @@ test('a website that forbids framing is shown, works as in a browser, and keeps 
   await person.press('Forward');
   await person.sees('Details');
 
+  await person.press('Close Details');
+  // The browser would forget the login a moment after its last window has closed.
+  await wait(1000);
+  await person.page.evaluate((to) => void window.open(to), address);
+  await person.sees('Plans of ada');
   await shown.quit();
   app = await App.start({ machine });
   await app.person.click('Harbour House');

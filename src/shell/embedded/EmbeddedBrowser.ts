@@ -296,7 +296,17 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       this.#downloads.prepare(),
       refusePasswords(this.#process, join(this.options.profileFolder, 'Extension')),
     ]);
+    this.#keepLogins().catch(ignored);
     return readFile(join(this.options.scriptFolder, 'guest', 'guest.js'), 'utf8');
+  }
+
+  /**
+   * Opens an empty page that stays open. With its last window, the browser would delete all cookies without an expiry
+   * date, and users would have to sign in again.
+   */
+  async #keepLogins(): Promise<void> {
+    const { sessionId } = await this.#opener.open();
+    await this.#process.sendTo(sessionId, 'Runtime.runIfWaitingForDebugger');
   }
 
   /** Lets the view whose page has opened a window offer it to the app. */
