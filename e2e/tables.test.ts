@@ -158,7 +158,8 @@ test('a table of several pages is copied whole', async () => {
 test('a title above a table is shown whole, and makes its column no wider', async () => {
   const app = await sharedApp();
   const { person } = app;
-  const rows = [['Doors of the harbour house, January'], ['No', 'Material', 'Price'], [1, 'Oak', 410]];
+  const prices = Array.from({ length: 40 }, () => 410);
+  const rows = [['Doors of the harbour house, January'], ['No', 'Material', 'Price'], [1, 'Oak', ...prices]];
   await app.openFolderWith({ 'doors.xlsx': makeWorkbook({ Doors: rows }) });
   await person.click('doors.xlsx');
   await person.sees('Oak');
@@ -171,4 +172,8 @@ test('a title above a table is shown whole, and makes its column no wider', asyn
     [true, true],
     [true, true],
   ]);
+  // The title is still in view when its own column no longer is.
+  await person.page.$eval('table', ({ parentElement }) => parentElement?.scrollTo(200, 0));
+  await person.page.waitForSelector('td[data-c="15"]');
+  expect(await person.shown()).toContain('Doors of the harbour house');
 });

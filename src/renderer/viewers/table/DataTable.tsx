@@ -39,7 +39,15 @@ export function DataTable({
   useSelectAll(ref);
   useTabFocus(ref);
   const { heldRows, heldColumns, marked } = useTableSelection(ref);
-  const columns = useColumnsInView(ref, edges, heldColumns);
+  // A title is still in view when its own narrow column no longer is.
+  const drawnColumns = useMemo(() => {
+    const titles = rows.slice(0, titleCount);
+    return [
+      ...heldColumns,
+      ...titles.flatMap((row) => row.flatMap((text, column) => (text ? [column] : []))),
+    ];
+  }, [heldColumns, rows, titleCount]);
+  const columns = useColumnsInView(ref, edges, drawnColumns);
   const heldIndexes = heldRows.map((number) => number - startIndex);
   return (
     <>

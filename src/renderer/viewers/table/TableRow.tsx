@@ -82,7 +82,7 @@ export const TableRow = memo(function TableRow({
               'selectable',
               index !== title && alignmentOf(text),
               index >= firstMarked && index <= lastMarked && 'bg-accent-soft',
-              isCovered && 'border-transparent',
+              (isCovered || index === title) && 'border-transparent',
             )}
             style={index === title ? { left: style.left, right: 0 } : style}
           >

@@ -60,7 +60,7 @@ export interface PlacedColumn {
   readonly style: CSSProperties;
 }
 
-/** Returns the columns to draw: those in view and those that hold an end of the selection. */
+/** Returns the columns to draw: those in view and those of `held`, which must always be in the page. */
 export function useColumnsInView(
   ref: RefObject<HTMLElement | null>,
   edges: readonly number[],
