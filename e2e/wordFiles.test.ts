@@ -207,7 +207,9 @@ test('a Word file shows struck text as struck and text on dark cells in white, a
   ];
   const app = await sharedApp();
   const { person } = app;
-  await app.openFolderWith({ 'offer.docx': docxOf(body.join('')) });
+  const styles =
+    '<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:rPr><w:color w:val="auto"/></w:rPr></w:style>';
+  await app.openFolderWith({ 'offer.docx': docxOf(body.join(''), { styles }) });
   await person.click('offer.docx');
   await person.sees('A part of the text is left out here.');
   const shown = await person.page.$$eval('.dolva-docx article span', (runs) =>
