@@ -27,13 +27,10 @@ test.each([
     ],
   ],
   [
-    'Rooms, January\nRoom;Area\nHall;12,5',
+    'Rooms, January\nRoom;Area\nHall;12,5\nSum, rounded',
     undefined,
     ['Rooms, January'],
-    [
-      ['Room', 'Area'],
-      ['Hall', '12,5'],
-    ],
+    [['Room', 'Area'], ['Hall', '12,5'], ['Sum, rounded']],
   ],
   ['Room;Area\nHall;12,5\nSum, rounded', undefined, ['Room', 'Area'], [['Hall', '12,5'], ['Sum, rounded']]],
   [
@@ -44,6 +41,12 @@ test.each([
       ['Hall', 'dry'],
       ['Bath', 'wet; warm', '5'],
     ],
+  ],
+  [
+    'Room,Note\nHall,dry; warm\nBath,wet; cold\nSum',
+    undefined,
+    ['Room', 'Note'],
+    [['Hall', 'dry; warm'], ['Bath', 'wet; cold'], ['Sum']],
   ],
   ['Room,Note\nHall,dry; warm', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['Room,Note\nHall,"dry; warm"', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],

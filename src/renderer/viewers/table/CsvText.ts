@@ -93,20 +93,20 @@ export class CsvText {
  * library would prefer the commas of a list with decimal commas. Titles above the table and notes below it don't count.
  */
 function evenDelimiter(text: string): string {
+  const isFilled = (row: Row) => row.length > 1;
   const rowsOf = (delimiter: string) =>
     Papa.parse<string[]>(text, { delimiter, skipEmptyLines: true, preview: PROBED_ROWS }).data;
-  const areEven = (rows: readonly Row[]) => {
-    const [{ length } = []] = rows;
-    return length > 1 && rows.every((row) => row.length === length);
-  };
-  const hasCommas = areEven(rowsOf(','));
-  const isTitle = ([cell = '', ...others]: Row) => others.length === 0 && !(hasCommas && cell.includes(','));
+  const areEven = (rows: readonly Row[]) => rows.every(({ length }) => length === rows[0]?.length);
+  const byCommas = rowsOf(',').filter(isFilled);
   const divides = (delimiter: string) => {
     const rows = rowsOf(delimiter);
-    const table = rows.slice(rows.findIndex((row) => !isTitle(row)));
-    const filled = table.filter((row) => !isTitle(row));
+    const table = rows.slice(rows.findIndex(isFilled));
+    const filled = table.filter(isFilled);
+    // The notes in a table with commas may contain semicolons. The header of other tables hardly contains commas.
+    const hasCommas = filled[0]?.some((cell) => cell.includes(','));
+    const areNotes = hasCommas && areEven(byCommas) && byCommas.length > filled.length;
     // A single text with a semicolon doesn't make a table.
-    return filled.length > 1 && 2 * filled.length >= table.length && areEven(filled);
+    return filled.length > 1 && 2 * filled.length >= table.length && areEven(filled) && !areNotes;
   };
   return ['\t', ';'].find(divides) ?? '';
 }
