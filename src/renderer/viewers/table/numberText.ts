@@ -9,7 +9,7 @@ const BLANK = '(?:\\\\?[ \\u00a0\\u202f]|"[ \\u00a0\\u202f]+")';
  * decimals follow, and signs that the library doesn't know.
  */
 const PARTS = new RegExp(
-  `(?<blank>${BLANK}+)%|"[^"]*"|\\\\.|[_*].|\\[[^\\]]*\\]|(?<general>general)|(?<hyphen>(?<=[0#?])-(?=[0#?]))|(?<sign>\\.(?![0#?])|[^\\x00-\\x7f€])`,
+  `(?<blank>${BLANK}+)%|"[^"]*"|\\\\.|[_*].|\\[[^\\]]*\\]|(?<general>general)|(?<hyphen>(?<=[0#?])-(?=[0#?]))|(?<sign>\\.(?![0#?]|e[+-])|[^\\x00-\\x7f€])`,
   'giu',
 );
 const FRACTION = /[?#\d]\s*\/\s*[?#\d]/;
