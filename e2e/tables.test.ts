@@ -172,6 +172,13 @@ test('a title above a table is shown whole, and makes its column no wider', asyn
     [true, true],
     [true, true],
   ]);
+  const canSelectEnd = await person.page.$eval('td', (title) => {
+    const text = document.createRange();
+    text.selectNodeContents(title);
+    const { right, bottom } = text.getBoundingClientRect();
+    return document.elementFromPoint(right - 4, bottom - 4) === title;
+  });
+  expect(canSelectEnd).toBe(true);
   // The title is still in view when its own column no longer is.
   await person.page.$eval('table', ({ parentElement }) => parentElement?.scrollTo(200, 0));
   await person.page.waitForSelector('td[data-c="15"]');

@@ -73,7 +73,7 @@ export const TableRow = memo(function TableRow({
             key={index}
             data-r={number}
             data-c={index}
-            title={tooltipOf((isCovered && row[title]) || text, notes?.get(index))}
+            title={tooltipOf(text, notes?.get(index))}
             {...contentLanguage}
             className={cn(
               CELL,
@@ -81,8 +81,10 @@ export const TableRow = memo(function TableRow({
               (isHidden || hiddenColumns?.has(index)) && 'text-ink-3',
               'selectable',
               index !== title && alignmentOf(text),
-              index >= firstMarked && index <= lastMarked && 'bg-accent-soft',
+              !isCovered && index >= firstMarked && index <= lastMarked && 'bg-accent-soft',
               (isCovered || index === title) && 'border-transparent',
+              // The mouse must reach the text of the title, and the notes of empty cells beside it.
+              isCovered && !notes?.has(index) && 'pointer-events-none',
             )}
             style={index === title ? { left: style.left, right: 0 } : style}
           >
