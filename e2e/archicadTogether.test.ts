@@ -31,6 +31,8 @@ const settled = () =>
 /** Archicad doesn't report some changes. They are read when the user returns to Dolva's window. */
 const comeBack = () => person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
 
+/** Time in ms within which the editor shows what was selected or deleted in Archicad. */
+const SELECTION_MS = 1000;
 const select = (id: string) => selectInArchicad(person, archicad, [id]);
 
 async function openSettingsOf(id: string): Promise<void> {
@@ -250,6 +252,40 @@ test('an edit that waits for the agent gives way to a newer value, and can be br
   await app.process.until('the wall has the newer height', () => height() === 2.7);
   await person.page.waitForFunction(() => !document.body.innerText.includes('queued'));
   expect(height()).toBe(2.7);
+});
+
+test('text typed in the Info Box belongs to the elements that were selected when the user began to type', async () => {
+  const { page } = person;
+  const type = async (field: string, text: string) => {
+    await page.locator(`input[aria-label="${field}"]`).click();
+    await page.keyboard.type(text);
+  };
+  const isShown = (field: string, value: string) =>
+    expect.poll(() => page.$eval(`input[aria-label="${field}"]`, (input) => input.value)).toBe(value);
+  await select('C-01');
+  await type('Element ID', '-');
+  archicad.act('select', { ids: ['IW-03'] });
+  await wait(SELECTION_MS);
+  await page.keyboard.type('new');
+  await person.key('Enter');
+  await app.process.until('the column has the ID', () => wall('C-01-new') !== undefined);
+  expect(wall('IW-03')).toBeDefined();
+  await isShown('Element ID', 'IW-03');
+
+  await select('TX-01');
+  await type('Text', ' and');
+  archicad.act('delete', { ids: ['TX-01'] });
+  await wait(SELECTION_MS);
+  await page.keyboard.type(' garden');
+  await person.key('Enter');
+  await person.sees('Set Text to “Terrace and garden”: no longer in the project.');
+
+  // A list closes, so that its choice can't go to other elements.
+  await select('IW-03');
+  await page.locator('button[aria-label^="Structure Attribute"]').click();
+  await page.waitForSelector('[aria-label="Building Materials"]');
+  archicad.act('select', { ids: ['IW-02'] });
+  await page.waitForFunction(() => !document.querySelector('[aria-label="Building Materials"]'));
 });
 
 test('a plan stays on its story if another one is inserted below, and no tool goes on if the story is deleted', async () => {

@@ -110,6 +110,36 @@ test.each(rows)('an open tab notices $change', async ({ before, colleague, after
   await person.key('Escape', 'Escape');
 });
 
+test('a typed comment goes to the elements that are left if one of them is deleted in Revit meanwhile', async () => {
+  const { app, person, project, revit } = await openRevitHouse();
+  const { page } = person;
+  await page.setViewport({ width: 1900, height: 1000 });
+  const plan = await ShownPlan.of(app, project);
+  const wall = revit.idOf('IW-03');
+  const comment = () => revit.document.elements.get(wall)?.values.ALL_MODEL_INSTANCE_COMMENTS;
+  await plan.click({ x: 5, y: 8.2 });
+  await page.keyboard.down('Control');
+  await plan.click({ x: 7, y: 5 });
+  await page.keyboard.up('Control');
+  const type = async (text: string) => {
+    await page.locator('input[aria-label="Comments"]').click();
+    await page.keyboard.type(text);
+  };
+  await type('made');
+  revit.act('delete', { ids: ['D-01'] });
+  await person.sees(/^:1$/m);
+  await page.keyboard.type(' of oak');
+  await person.key('Enter');
+  await app.process.until('the wall has the comment', () => comment() === 'made of oak');
+
+  await type('Painted');
+  revit.act('delete', { ids: ['IW-03'] });
+  await person.sees(/^:0$/m);
+  await page.keyboard.type(' white');
+  await person.key('Enter');
+  await person.sees('Set Comments to “Painted white”: There is no element');
+});
+
 test('the 3D view appears by itself after Revit could not export it, and when something is drawn in an empty model', async () => {
   const { person, plan, revit } = await openRevitHouse({
     begin(simulator) {

@@ -294,6 +294,10 @@ export function createSelectionEdits(
             duration: LONG_TOAST_MS,
             action: { label: 'Delete them too', onClick: deleteAll },
           });
+        } else if (edit.type === 'set' && typeof edit.value === 'string' && edit.value !== '') {
+          // The typed text exists nowhere else.
+          const untilClosed = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+          desk.showFailure(`${label} to “${edit.value}”`, message, untilClosed);
         } else desk.showFailure(label, message);
         showOtherWarnings(result.result, message);
         return;

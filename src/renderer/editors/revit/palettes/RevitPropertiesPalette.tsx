@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { cn } from '../../../kit/cn';
 import { BusyRing } from '../../../kit/loading/BusyRing';
+import { useEditedSubject } from '../../kit/useEditedSubject';
 import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
 import { optimisticElements } from '../edits/optimisticEdits';
@@ -21,7 +22,8 @@ import { describeView, revitRecordOfView, revitViewRows } from './viewRows';
 /** Shows the properties of the selected elements, or of the view if nothing is selected. */
 export function RevitPropertiesPalette() {
   const edits = useRevitEdits();
-  const state = useRevit(
+  const store = useRevitStore();
+  const current = useRevit(
     useShallow(({ selected, details, optimistic, plan, levels, categories, ...known }) => {
       const { views, viewPlans, openViews, activeViewId, detailsLoading, agentBusy } = known;
       return {
@@ -43,6 +45,9 @@ export function RevitPropertiesPalette() {
       };
     }),
   );
+  // Revit returns no details of a deleted element, and the selection contains it until the plan is patched.
+  const ids = current.selected.filter((id) => current.details.get(id)?.record !== null);
+  const { subject: state, key, listeners } = useEditedSubject(current, ids);
   const { selected, plan, isApplying, detailsLoading, waiting } = state;
   const groupState = useOpenGroups();
   const listsClass = useListsClass();
@@ -76,7 +81,11 @@ export function RevitPropertiesPalette() {
    * also cancel those after it.
    */
   function run(edit: RevitEditSpec): Promise<unknown> {
-    const ids = edit.type === 'set' ? elementsWith(edit.key, selected, state.details) : selected;
+    const { selected: selectedNow } = store.getState();
+    // Some of the elements may have been deleted since the user began to type.
+    const left = selected.filter((id) => selectedNow.includes(id));
+    const targets = left.length > 0 ? left : selected;
+    const ids = edit.type === 'set' ? elementsWith(edit.key, targets, state.details) : targets;
     lastEdit.current = lastEdit.current.then(() => edits.runEdit(edit, ids));
     return lastEdit.current;
   }
@@ -145,8 +154,7 @@ export function RevitPropertiesPalette() {
         onPress: commitTyped,
       }}
     >
-      {/* The key discards fields when the selection changes, because their text belongs to the previous elements. */}
-      <div key={selected.join()} className={cn(!isSelection && listsClass)}>
+      <div key={key} className={cn(!isSelection && listsClass)} {...listeners}>
         {groups.map((group) => (
           <RevitParamGroupTable
             key={group.label}

@@ -1,4 +1,5 @@
 import { Strip } from '../../../kit/Strip';
+import { useEditedSubject } from '../../../kit/useEditedSubject';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { commandInProgress } from '../../store/readers';
@@ -15,7 +16,9 @@ import { useToolInHand } from './useToolInHand';
 
 /** Shows the settings of the selected elements or, without a selection, of the active tool. */
 export function InfoBox() {
-  const selection = useSelection();
+  const selected = useSelection();
+  const ids = selected?.elements.map(({ guid }) => guid) ?? [];
+  const { subject: selection, key, listeners } = useEditedSubject(selected, ids);
   const hasSelection = useArchicadSelector(({ selected }) => selected.length > 0);
   const tool = toolOf(useArchicadSelector(({ drawTool }) => drawTool));
   const isBusy = useArchicadSelector(commandInProgress);
@@ -26,11 +29,12 @@ export function InfoBox() {
       aria-label="Info Box"
       data-command={isBusy || undefined}
       className="flex shrink-0 border-(--ac-separator) border-b"
+      {...listeners}
     >
       <Strip className="h-[62px] items-stretch overflow-y-hidden">
         <MainGroup selection={selection} tool={tool} />
-        {selection && <SelectionGroups selection={selection} />}
-        {!hasSelection && tool?.draws?.kind && <ToolGroups key={tool.tool} tool={tool} />}
+        {selection && <SelectionGroups key={key} selection={selection} />}
+        {!selection && !hasSelection && tool?.draws?.kind && <ToolGroups key={tool.tool} tool={tool} />}
       </Strip>
     </div>
   );

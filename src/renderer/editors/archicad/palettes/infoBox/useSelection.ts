@@ -69,8 +69,19 @@ function subjectOf(editor: ArchicadEditor, selected: SelectedElements): Selectio
   const { run, runField } = editsOf(editor, elements, isWorksheet ? undefined : revision);
 
   const allSettings = fields.map((field) => {
-    const take = (value: FieldValue) =>
-      runField(fieldEditSpec(field, types, value, context), () => field.after?.(value, context) ?? null);
+    const take = (value: FieldValue) => {
+      const shown = shownElements(editor.store.getState());
+      if (field.kind === 'text' && !elements.some(({ guid }) => shown.has(guid))) {
+        // The typed text exists nowhere else.
+        const untilClosed = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+        toast.message(`Set ${field.label} to “${value}”: no longer in the project.`, untilClosed);
+        return false;
+      }
+      return runField(
+        fieldEditSpec(field, types, value, context),
+        () => field.after?.(value, context) ?? null,
+      );
+    };
     return { field, setting: fieldSetting(field, context, writeBlock, take) };
   });
   const settings = [
