@@ -33,7 +33,7 @@ let folder: string;
 let tools: ToolRunner;
 beforeEach(async () => {
   model = await ScriptedModel.start();
-  const settings = { address: model.address, model: 'thinker', key: KEY, context: 8000 };
+  const settings = { address: model.address, model: 'thinker', key: KEY, context: 9000 };
   service = await TestService.start({ model: settings });
   anna = await service.signIn();
   chat = await service.createChat(anna);
