@@ -203,14 +203,14 @@ test('a question that is longer than the conversation shows its beginning first'
   const startOf = (element: string) =>
     person.page.$eval(element, (found) => found.getBoundingClientRect().top).catch(() => null);
   const question = '[role=tabpanel]:not([inert]) [aria-label="Questions from the agent"]';
-  // In the higher window, the question is only slightly too long.
+  // The question is much longer than the conversation in a window of 400 pixels, and slightly longer in one of 660.
   for (const height of [400, 660]) {
     await person.page.setViewport({ width: 1280, height });
     await person.press('New chat');
     await app.write('ask me something');
     await person.page.waitForSelector(question);
     const conversation = await startOf('[aria-label=Conversation]');
-    // Time for the conversation to return to its end, which it mustn't.
+    // A conversation that still followed its end would scroll back to it within this time.
     await wait(300);
     await expect.poll(() => startOf(question)).toBeGreaterThanOrEqual(conversation ?? 0);
   }

@@ -45,8 +45,8 @@ export class ShownHostModel {
   }
 
   dispose(): void {
-    // By default, the reason is an error whose stack keeps the callers' variables in memory, such as the model
-    // that replaces this one.
+    // Without a reason, `abort` creates an error. The stack of that error would keep the model that replaces this
+    // one in memory.
     this.#ended.abort('disposed');
     this.scene.dispose();
     this.model.dispose();

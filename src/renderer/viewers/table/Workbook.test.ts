@@ -228,7 +228,7 @@ test.each([
     ['Item', 'Price', 'Ratio'],
     ['01.10', '12,50', '3/4'],
   ]);
-  // The program into which they are pasted reads them as numbers.
+  // Without a text format, a spreadsheet program reads the pasted cells as numbers.
   expect(new Set(values.formatAt)).toEqual(new Set([0]));
 });
 

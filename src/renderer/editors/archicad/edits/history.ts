@@ -4,10 +4,11 @@ import type {
   ArchicadStepOptions,
   ArchicadUndoState,
 } from '../../../../shared/cad/archicad/operations';
+import { becomes } from '../../kit/edits/becomes';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { type EditOutcome, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import { showWhileSlow } from '../../kit/edits/showWhileSlow';
-import type { ArchicadEditorState, ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
+import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
 import { activeView, showsOwnEdits, viewName } from '../store/readers';
 import { noteGroupStep } from './createdGroups';
 import { shortUndoLabel } from './labels';
@@ -199,25 +200,6 @@ export function createHistory(store: ArchicadEditorStore) {
       return answer ? refusedEdit(message, answer.status !== 'failed') : { status: 'unknown', message };
     },
   };
-}
-
-/** Waits until the state of the tab meets a condition. Returns false if the time is over first. */
-function becomes(
-  store: ArchicadEditorStore,
-  isMet: (state: ArchicadEditorState) => boolean,
-  maxMs: number,
-): Promise<boolean> {
-  return new Promise((resolve) => {
-    const check = () => isMet(store.getState()) && end(true);
-    const stop = store.subscribe(check);
-    const timer = setTimeout(() => end(false), maxMs);
-    function end(result: boolean): void {
-      stop();
-      clearTimeout(timer);
-      resolve(result);
-    }
-    check();
-  });
 }
 
 /** Returns the key of the step that the user is asked about, so that no other step can take its place. */

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { RevitEvent } from '../../../../shared/cad/revit/link';
 import type { Stop } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text/text';
+import { becomes } from '../../kit/edits/becomes';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { RevitEditsController, RevitOutcome } from '../editorTypes';
 import type { EditDesk } from './desk';
@@ -174,18 +175,6 @@ export function createRevitHistory(desk: EditDesk): History {
     }),
   );
 
-  /** Resolves once Revit has responded to all edits. */
-  const whenApplied = () =>
-    new Promise<void>((resolve) => {
-      const check = () => {
-        if (state().inflight > 0) return;
-        stop();
-        resolve();
-      };
-      const stop = store.subscribe(check);
-      check();
-    });
-
   const history: History = {
     undo: () => step('undo'),
     redo: () => step('redo'),
@@ -208,7 +197,7 @@ export function createRevitHistory(desk: EditDesk): History {
       }
       toast.loading(sync ? 'Synchronizing with central…' : 'Saving in Revit…', { id: SAVE });
       // The view already shows edits that Revit has yet to apply, so users expect them in the file.
-      await whenApplied();
+      await becomes(store, ({ inflight }) => inflight === 0);
       state().beginOp();
       const result = await desk.ask(() => dolva.revit.save(src, { sync, comment: 'Dolva desktop' }));
       state().endOp();

@@ -140,7 +140,7 @@ test('each edit is drawn until the plan of the active view contains it', () => {
   const readAt = (revision: string) => state().applyPatch(patch({ elements, revision }));
   draw('first', move, 's.6.b');
   draw('second', move);
-  // Read before the first move.
+  // Revit was read before the first move, so the plan lacks both moves.
   readAt('s.5.a');
   expect(distance()).toBe(2);
   readAt('s.6.b');

@@ -136,7 +136,7 @@ const UNSEEN: ReadonlySet<number> = new Set([
   IFCOPENINGSTANDARDCASE,
   IFCSPACE,
   IFCSPATIALZONE,
-  // Holes and notches of steel parts.
+  // These bodies cut holes and notches into steel parts.
   IFCVOIDINGFEATURE,
 ]);
 
