@@ -35,7 +35,6 @@ import {
   runArchicadOpSequence,
   type SequenceResult,
 } from './sequence';
-import { type ElementsAsLeft, readElementsAsLeft } from './undo/elementsAsLeft';
 import { runStepOperation } from './undo/stepOperations';
 import type { UndoHistory } from './undo/UndoHistory';
 import type { UndoStep } from './undo/undoSteps';
@@ -77,8 +76,6 @@ export interface AppliedStep {
    * can be redone, because only these need them.
    */
   readonly openings: WallOpenings;
-  /** Empty if an operation has failed. */
-  readonly left: ElementsAsLeft;
 }
 
 /** Runs one edit, undo or redo, and makes the journal record its changes. */
@@ -91,7 +88,7 @@ export async function applyOpsStep(
 ): Promise<AppliedStep> {
   const { file, journal } = ctx;
   const { run, span } = await runAndRecord(ctx, request, mode, history, parts);
-  const { ran, cleanup, openings, left, hasWritten } = run;
+  const { ran, cleanup, openings, hasWritten } = run;
   const ending = endingOf(request, mode, run);
   const isInDoubt = ending.kind === 'unclear' || ending.kind === 'failed';
   if (hasWritten && isInDoubt) history.doubt(changesDuring(span));
@@ -114,7 +111,7 @@ export async function applyOpsStep(
     // The data stored for undoing isn't needed if the step can't be undone.
     if (!step?.inverse) history.addCleanup(cleanup);
     const outcome = { status: 'ok', result: resultOf(ran, missing, revision) } as const;
-    return { outcome, step, replaced, lapsed: null, rest: null, openings, left };
+    return { outcome, step, replaced, lapsed: null, rest: null, openings };
   }
 
   history.addCleanup(cleanup);
@@ -127,7 +124,6 @@ export async function applyOpsStep(
     lapsed: ending.kind === 'refused' ? ending.lapsed : null,
     rest: ending.kind === 'halfUndone' ? ending.rest : null,
     openings,
-    left,
   };
 }
 
@@ -324,7 +320,7 @@ function resultOf(
 
 function stepOf(
   { key, label, databaseId }: StepRequest,
-  { cleanup, left, stories }: RunUnderLock,
+  { cleanup, stories }: RunUnderLock,
   ran: readonly RanOperation[],
   counterAfter: number,
 ): UndoStep {
@@ -341,7 +337,6 @@ function stepOf(
     ids: uniqueIds([...ran.flatMap(({ op }) => archicadOpTouchedIds(op)), ...createdBy(ran)]),
     created,
     unmatched: ran.flatMap(({ result }, index) => (created[index] ? [] : result.created)),
-    left,
     counterAfter,
   };
 }
@@ -366,7 +361,6 @@ function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
 interface RunUnderLock extends SequenceResult {
   readonly stories: UndoStep['stories'];
   readonly openings: WallOpenings;
-  readonly left: ElementsAsLeft;
   readonly hasWritten: boolean;
   /** Whether the failed operation may have been carried out, completely or in part. */
   readonly isUnclear: boolean;
@@ -407,10 +401,7 @@ async function runUnderLock(
     const sequence = await runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
     const isNeeded = mode === 'redo' && history.nextRedo?.openings?.size;
     const openings = isNeeded ? await readOpeningsByPosition(archicad, createdBy(sequence.ran)) : before;
-    const touched = uniqueIds([...operations.flatMap(archicadOpTouchedIds), ...createdBy(sequence.ran)]);
-    // An Archicad that has just failed may keep the user waiting again.
-    const left = await readElementsAsLeft(archicad, sequence.failure ? [] : touched);
-    return { ...sequence, stories, openings, left };
+    return { ...sequence, stories, openings };
   };
   const task = async (holder: ArchicadHolder) => {
     // The project is now open in another Archicad, and its journal has to follow it there first.
@@ -424,7 +415,6 @@ async function runUnderLock(
       failure: { error, undoing: null },
       stories: [],
       openings: new Map(),
-      left: new Map(),
     }),
   );
   return { ...result, hasWritten, isUnclear };

@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { partGuid } from '../../../simulators/archicad/seed';
-import { newGuid } from '../../../simulators/archicad/values';
 import { AgentWork } from '../../cad/AgentWork';
 import { tapirCall } from '../bridge';
 import { door, type OpenProject, openForEditing, wall } from './simulated/openForEditing';
@@ -141,54 +140,24 @@ test('doesn’t delete a window that someone has put into a wall since the user 
 test('asks before an undo or redo overwrites someone else’s change, however soon that was made', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;
-  await project.edit(move(id));
-  const changed = async (name: string) => {
+  const someone = async (action: string, parameters = {}) => {
     const { counter } = journal.revision();
-    archicad.act('move', { ids: [name], by: [0, 1] });
-    await vi.waitFor(() => expect(journal.revision().counter).not.toBe(counter));
-    await journal.recordReported();
-    return edits.archicadUndoStateOf(file).undoChanged;
+    archicad.act(action, parameters);
+    await vi.waitFor(() => expect(journal.revision().counter).not.toBe(counter), { interval: 1 });
   };
-  expect(await changed('IW-03')).toBe(false);
-  expect(await changed('IW-02')).toBe(true);
-  const asks = {
+  await project.edit(move(id));
+  await someone('undo');
+  expect(await project.undo()).toMatchObject({
     status: 'changed',
     message: 'The elements of “Edit 1” changed in Archicad since. Undoing it now overwrites that change.',
     undo: { canUndo: true, undoChanged: true },
-  };
-  expect(await project.undo()).toMatchObject(asks);
+  });
   expect(await project.undo(true)).toMatchObject({ result: { undo: { canUndo: false, canRedo: true } } });
-  archicad.act('undo');
+  await someone('move', { ids: ['IW-02'], by: [0, 1] });
   expect(await project.redo()).toMatchObject({ status: 'changed', message: /^The elements of “Edit 1”/ });
-});
-
-const height = { op: 'ac.modify', elementType: 'Wall', ids: [id], fields: { height: 2.2 } } as const;
-
-test.each<[does: string, edit: ArchicadOp, details: object, asks: boolean]>([
-  ['a moved wall gets another height', move(id), { height: 2.5 }, false],
-  ['a moved wall is turned', move(id), { endCoordinate: { x: 9, y: 9 } }, true],
-  ['a wall with a new height gets another one', height, { height: 2.5 }, true],
-  ['a wall with a new height is turned', height, { endCoordinate: { x: 9, y: 9 } }, false],
-  ['Archicad only notes a change of a moved wall', move(id), {}, false],
-  ['a copy gets another height', copy(id), { height: 2.5 }, true],
-  ['Archicad notes a change of a copy, perhaps of its properties', copy(id), {}, true],
-])('undo asks only if it overwrites a change: %s', async (_does, edit, details, asks) => {
-  const project = await openForEditing();
-  const { archicad } = project;
-  const before = [...archicad.house.elements.keys()];
-  await project.edit(edit);
-  const made = [...archicad.house.elements.keys()].find((guid) => !before.includes(guid)) ?? id;
-  archicad.act('change', { ids: [made], details });
-  expect(await project.undo()).toMatchObject({ status: asks ? 'changed' : 'ok' });
-});
-
-test('undo doesn’t mistake rounding errors for someone else’s change', async () => {
-  const project = await openForEditing();
-  // Moving this wall there and back changes the last digit of its position in tenths of millimetres.
-  const ends = { begCoordinate: { x: 0.03175, y: 0 }, endCoordinate: { x: 24, y: 0 } };
-  const created = await project.edit({ op: 'ac.create', kind: 'Wall', items: [ends] });
-  await project.edit(move(...(created.status === 'ok' ? created.result.created : [])));
-  for (let step = 0; step < 2; step += 1) expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(await project.redo(true)).toMatchObject({ status: 'ok' });
+  await someone('move', { ids: ['IW-03'], by: [0, 1] });
+  expect(edits.archicadUndoStateOf(file).undoChanged).toBe(false);
 });
 
 test('undo doesn’t mistake an edit that can’t be undone for someone else’s change', async () => {
@@ -198,34 +167,6 @@ test('undo doesn’t mistake an edit that can’t be undone for someone else’s
   expect(await project.undo()).toMatchObject({ status: 'not_undoable' });
   expect(await project.undo()).toMatchObject({ status: 'ok' });
 });
-
-test.each([1, 501])(
-  'undo asks before it moves elements of a worksheet that somebody has just moved back (%i)',
-  async (count) => {
-    const project = await openForEditing();
-    const { archicad, edits, file } = project;
-    const { house } = archicad;
-    const databaseId = house.databases.find(({ type }) => type === 'Worksheet')?.guid ?? '';
-    const line = house.elementsIn(databaseId).find(({ type }) => type === 'Line');
-    const ids = Array.from(
-      { length: count },
-      () => line && house.put({ ...line, guid: newGuid() }).guid,
-    ).flatMap((guid) => guid ?? []);
-    const edit = async (...operations: ArchicadOp[]) => {
-      const request = { key: 'k', label: 'Move', expected: { revision: null }, databaseId, operations };
-      expect(await edits.runArchicadOps(file, request)).toMatchObject({ status: 'ok' });
-    };
-    await edit(move(...ids));
-    // The editor's own edits are no reason to ask.
-    await edit(move(...ids.slice(0, 1)));
-    expect(await project.undo()).toMatchObject({ status: 'ok' });
-    expect(await project.undo()).toMatchObject({ status: 'ok' });
-
-    await edit(move(...ids));
-    archicad.act('undo');
-    expect(await project.undo()).toMatchObject({ status: 'changed' });
-  },
-);
 
 test.each([
   ['fail', 'failed'],

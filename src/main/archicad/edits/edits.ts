@@ -19,7 +19,6 @@ import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditConte
 import type { EditedArchicad } from './kinds/operationKind';
 import { createProjectFileActions, type ProjectFileActions } from './projectFile';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
-import { isChangedSinceLeft } from './undo/elementsAsLeft';
 import { UndoHistory } from './undo/UndoHistory';
 import { deleteUndoFavorites } from './undo/undoFavorites';
 import { readUndoLosses } from './undo/undoLosses';
@@ -101,7 +100,7 @@ export function createArchicadEditing(
     { file }: EditContext,
     { databaseId, stories }: UndoStep,
     operations: readonly ArchicadOp[],
-    read: (archicad: EditedArchicad, operations: readonly ArchicadOp[]) => Promise<Result>,
+    read: (archicad: EditedArchicad, operations: readonly ArchicadOp[]) => Result | Promise<Result>,
   ): Promise<Result | null> => {
     const task = async ({ port }: ArchicadHolder) => {
       const archicad = editedArchicad(port, databaseId !== undefined);
@@ -172,15 +171,14 @@ export function createArchicadEditing(
         const found = await beforeStep(ctx, step, step.inverse, async (archicad, operations) => ({
           operations,
           losses: await readUndoLosses(archicad, operations),
-          isChanged: await isChangedSinceLeft(archicad, step, operations),
         }));
         if (!found) return dropped(step, 'undo', STORY_LOST, history);
-        const { operations, losses, isChanged } = found;
+        const { operations, losses } = found;
         // The history only knows who has added these elements once the journal has recorded them.
         if (losses.hosted.length > 0) await ctx.journal.check('read');
         if (losses.filled !== null) return dropped(step, 'undo', losses.filled, history);
         const questions = [
-          ...((isChanged ?? history.state.undoChanged) ? [changedText(label, 'Undoing')] : []),
+          ...(history.state.undoChanged ? [changedText(label, 'Undoing')] : []),
           ...hostedText(label, history.changedSince(step, losses.hosted).length),
           ...(losses.unknown === null ? [] : [`Undoing “${label}” ${losses.unknown}.`]),
         ];
@@ -191,10 +189,7 @@ export function createArchicadEditing(
         const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
         const { outcome, replaced, lapsed, rest } = applied;
         if (lapsed !== null) return dropped(step, 'undo', lapsed, history);
-        if (outcome.status === 'ok') {
-          history.undone(step, applied.openings, applied.left);
-          history.forgetLeft(outcome.result.failed.map(({ id }) => id));
-        }
+        if (outcome.status === 'ok') history.undone(step, applied.openings);
         // The rest has the current story numbers, but the step keeps those of its own stories.
         if (rest) history.leaveToUndo(step, step.inverse.slice(-rest.length));
         history.rename(replaced);
@@ -209,13 +204,9 @@ export function createArchicadEditing(
         const { label, databaseId, broken } = step;
         if (broken !== undefined) return dropped(step, 'redo', broken, history);
         await ctx.journal.recordReported();
-        const found = await beforeStep(ctx, step, step.forward, async (archicad, operations) => ({
-          operations,
-          isChanged: await isChangedSinceLeft(archicad, step, operations),
-        }));
-        if (!found) return dropped(step, 'redo', STORY_LOST, history);
-        const { operations, isChanged } = found;
-        if ((isChanged ?? history.hasRedoChanged) && options.force !== true) {
+        const operations = await beforeStep(ctx, step, step.forward, (_archicad, current) => current);
+        if (!operations) return dropped(step, 'redo', STORY_LOST, history);
+        if (history.hasRedoChanged && options.force !== true) {
           return unable('changed', changedText(label, 'Redoing'), history);
         }
         const request = { key: `redo-${step.key}`, label, databaseId, operations };

@@ -3,7 +3,6 @@ import type { Stop } from '../../../../shared/lifecycle';
 import type { ArchicadJournal } from '../../journal/ArchicadJournal';
 import { type ChangeSet, idsOf } from '../../journal/ChangeLog';
 import type { WallOpenings } from '../kinds/wallOpenings';
-import { type ElementsAsLeft, hasOnlyStamps } from './elementsAsLeft';
 import { afterRedo, finalIds, recreatedIds, type UndoStep, withReplacedIds } from './undoSteps';
 
 const MAX_STEPS = 50;
@@ -110,14 +109,14 @@ export class UndoHistory {
   /** Replaces the inverse operations of a step whose undo was interrupted with the remaining ones. */
   leaveToUndo(step: UndoStep, inverse: readonly ArchicadOp[]): void {
     this.#undo = this.#undo.map((entry) =>
-      entry.step === step ? { ...entry, step: { ...step, inverse, left: new Map() } } : entry,
+      entry.step === step ? { ...entry, step: { ...step, inverse } } : entry,
     );
   }
 
   /** `openings` are the doors and windows of the walls that the undo has deleted. */
-  undone(step: UndoStep, openings: WallOpenings, left: ElementsAsLeft): void {
+  undone(step: UndoStep, openings: WallOpenings): void {
     this.#remove(step);
-    this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [], openings, left })];
+    this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [], openings })];
   }
 
   /**
@@ -136,30 +135,6 @@ export class UndoHistory {
   /** Discards a step that can't be undone or redone. */
   drop(step: UndoStep): void {
     this.#remove(step);
-    this.forgetLeft(step.ids);
-  }
-
-  /**
-   * Call this for elements that keep changes of the editor although a step is no longer in the history. The
-   * other steps would mistake these changes for those of others.
-   */
-  forgetLeft(ids: readonly string[]): void {
-    if (ids.length === 0) return;
-    const forgotten = new Set(ids);
-    const withoutThem = (entry: Entry): Entry => {
-      const left = new Map([...entry.step.left].filter(([id]) => !forgotten.has(id)));
-      return { ...entry, step: { ...entry.step, left } };
-    };
-    this.#undo = this.#undo.map(withoutThem);
-    this.#redo = this.#redo.map(withoutThem);
-  }
-
-  /** Must be called after each change by the editor, which may have given elements of other steps new stamps. */
-  #forgetStamps(): void {
-    const withoutStamps = (entry: Entry): Entry =>
-      hasOnlyStamps(entry.step.left) ? { ...entry, step: { ...entry.step, left: new Map() } } : entry;
-    this.#undo = this.#undo.map(withoutStamps);
-    this.#redo = this.#redo.map(withoutStamps);
   }
 
   #remove(step: UndoStep): void {
@@ -167,7 +142,6 @@ export class UndoHistory {
     this.#leave(...[...this.#undo, ...this.#redo].filter((entry) => !isOther(entry)));
     this.#undo = this.#undo.filter(isOther);
     this.#redo = this.#redo.filter(isOther);
-    this.#forgetStamps();
   }
 
   rename(replaced: readonly (readonly [old: string, now: string])[]): void {
@@ -210,7 +184,6 @@ export class UndoHistory {
   }
 
   #add(step: UndoStep): void {
-    this.#forgetStamps();
     const all = [...this.#undo, entryOf(step)];
     this.#leave(...all.slice(0, -MAX_STEPS));
     this.#undo = all.slice(-MAX_STEPS);

@@ -3,7 +3,6 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../../shared/isRecord';
 import type { WallOpenings } from '../kinds/wallOpenings';
 import { uniqueIds } from '../replies';
-import type { ElementsAsLeft } from './elementsAsLeft';
 
 /** One edit in the undo history. */
 export interface UndoStep {
@@ -28,8 +27,6 @@ export interface UndoStep {
   readonly unmatched: readonly string[];
   /** Doors and windows that were deleted together with their walls when the step was undone. */
   readonly openings?: WallOpenings;
-  /** Elements as the edit has left them, or its undo if that was the last to run. */
-  readonly left: ElementsAsLeft;
   /** Counter of the journal after the edit. */
   readonly counterAfter: number;
   /** The reason why the step can't be redone. */
@@ -61,7 +58,6 @@ export function withReplacedIds(step: UndoStep, ids: ReadonlyMap<string, string>
     forward: inOperations(step.forward),
     inverse: step.inverse && inOperations(step.inverse),
     ids: uniqueIds(step.ids.map(renamed)),
-    left: new Map([...step.left].map(([id, entry]) => [renamed(id), entry])),
     created: step.created.map((list) => (list ? list.map((id) => id && renamed(id)) : null)),
     unmatched: step.unmatched.map(renamed),
   };
@@ -107,7 +103,6 @@ export function afterRedo(step: UndoStep, ids: NewIds): UndoStep {
       const now = ids.get(id);
       return now === null ? [] : [now ?? id];
     }),
-    left: new Map([...step.left].map(([id, entry]) => [ids.get(id) ?? id, entry])),
     ...(broken !== undefined && { broken }),
   };
 }
