@@ -34,11 +34,7 @@ const MAX_LINKS = 20;
 
 /** Returns a paragraph that says where the former versions of changed files are, if there are any. */
 export function formerFiles(copies: readonly (string | null | undefined)[]): readonly string[] {
-  const paths = copies.filter((copy) => copy != null);
-  // If a command replaced many files, their folder is among the paths.
-  const kept = paths
-    .filter((path) => !paths.some((folder) => path.startsWith(`${folder}/`)))
-    .map((path) => fileLink(path, path));
+  const kept = copies.filter((copy) => copy != null).map((path) => fileLink(path, path));
   if (kept.length === 0) return [];
   const more = kept.length > MAX_LINKS ? ` and ${kept.length - MAX_LINKS} more beside them` : '';
   return [`Before the change, kept for 30 days: ${kept.slice(0, MAX_LINKS).join(', ')}${more}`];

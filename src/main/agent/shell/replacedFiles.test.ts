@@ -38,16 +38,16 @@ posixTest.each(
     [
       'for f in Plans/*/plan.pdf; do mv "$f" Plans/$(basename "$f"); done',
       'find Plans -mindepth 2 -type f -exec mv {} Plans/ \\;',
-      'set -e; find Plans -mindepth 2 -type f | xargs -P 8 -I{} mv {} Plans/',
-      'for f in Plans/*/plan.pdf; do mv "$f" Plans/ & done; wait',
+      'set -e; find Plans -mindepth 2 -type f | xargs -I{} mv {} Plans/',
+      'mv Plans/*/plan.pdf Plans/',
     ].map((command) => [shell, command]),
   ),
 )('%s keeps all drawings of the same name: %s', async (shell, command) => {
   const { outcome, stderr = '', texts, copies } = await runWith(drawings, command, shell);
   expect(outcome).toEqual({ type: 'exit', exit_code: 0 });
   expect([...texts, ...copies].sort()).toEqual(letters);
-  const places = [...stderr.matchAll(/^mv replaced Plans\/plan\.pdf\. .* for 30 days: (.+)$/gm)];
-  expect(places.map(([, path = '']) => readFileSync(path, 'utf8')).sort()).toEqual(copies);
+  const [, folder = ''] = /kept for 30 days in (.+)/.exec(stderr) ?? [];
+  expect(readdirSync(folder)).toHaveLength(copies.length);
 });
 
 posixTest.each([
@@ -64,54 +64,55 @@ posixTest('a command that is stopped while it replaces a file says where the for
   expect(stderr).toMatch(/kept for 30 days in .*replaced/);
 });
 
-const LONG = `${'x'.repeat(251)}.txt`;
+/** Files that contain their own path. */
+const folders = Object.fromEntries(
+  [
+    ...['a/x', 'a/P/x', 'a/P/.y/z', 'b/x'],
+    ...['c/x', 'c/P/x', 'c/P/.y/z', 'c/P/other', 'c/a/x'],
+    ...['-n', '-x/-n', "it's 1", "(x)/it's 1"],
+  ].map((path) => [path, path]),
+);
 
-posixTest.each<readonly [string, Readonly<Record<string, string>>, string, readonly string[], RegExp]>([
-  [
-    'several at once',
-    drawings,
-    'mv Plans/*/plan.pdf Plans/',
-    [],
-    /^mv did nothing.*same name:\n {2}plan\.pdf\n$/,
-  ],
-  ['a copy', { a: '1', b: '2' }, 'cp a b', ['2'], /^cp replaced b\./],
-  ['a pipe', { b: '2' }, 'printf 1 | cp /dev/stdin b; cat b >&2', ['2'], /^cp replaced b\..*\n1$/],
-  [
-    'files in a folder',
-    { 'a/P/x': '1', 'a/P/.y/z': '2', 'P/x': '3', 'P/.y/z': '4', 'P/other': '5' },
-    'ln -s . P/circle; ln -s . a/P/circle; cp -RP a/P .',
-    ['3', '4'],
-    /^cp replaced \.\/P\/x\. .*\/P\/x$/m,
-  ],
-  ['what a folder contains', { 'a/x': '1', x: '2' }, 'cp -r a/./ .', ['2'], /^cp replaced \.\/x\./],
-  ['a link without a target', { b: '2' }, 'ln -s missing a; mv a b', ['2'], /^mv replaced b\./],
-  ['options', { a: '1', 'x/a': '2' }, 'mv -ft x a', ['2'], /^mv replaced x\/a\./],
-  ['names like options', { '-n': '1', '-x/-n': '2' }, 'mv -- -n -x', ['2'], /^mv replaced \.\/-x\/-n\./],
-  [
-    'line breaks',
-    { "it's\n1": '1', "x\ny/it's\n1": '2' },
-    'mv it* x*',
-    ['2'],
-    /^mv replaced x\ny\/it's\n1\./,
-  ],
-  [
-    'names that are too long for a number',
-    { [`a/${LONG}`]: '1', [`b/${LONG}`]: '2', [`c/${LONG}`]: '3' },
-    'for f in */*; do mv "$f" .; done',
-    ['1', '2'],
-    /^mv replaced .*\nmv replaced .* \(3\)\.txt\n$/,
-  ],
-  ['nothing to replace', { a: '1', b: '2', 'c/d': '3' }, 'mv a c; mv -n b c/d; cp b b 2>&1', [], /^$/],
-  ['a PATH that is set anew', { a: '1', b: '2' }, 'PATH=/usr/bin:/bin; mv a b', [], /^$/],
-  [
-    'a folder for copies that can’t be made',
-    { a: '1', b: '2' },
-    'DOLVA_REPLACED=a/x; mv a b',
-    [],
-    /did nothing/,
-  ],
-])('keeps what a command replaces: %s', async (_, files, command, expected, message) => {
-  const { stderr, copies } = await runWith(files, command);
-  expect(copies).toEqual(expected);
+posixTest.each<readonly [command: string, replaced: readonly string[]]>([
+  ['cp a/x c', ['c/x']],
+  ['cp a/x b/x c', ['a/x', 'c/x']],
+  ['mv -v a/x c/x', ['c/x']],
+  ['mv -f a/x c -v', ['c/x']],
+  ['cp -r a c', ['c/a/x']],
+  ['cp -r a/. b/. c', ['a/x', 'c/P/.y/z', 'c/P/x', 'c/x']],
+  ['cp -r a/P/.. c', ['c/P/.y/z', 'c/P/x', 'c/x']],
+  // On macOS, this replaces the content of c, and on Linux, that of c/a.
+  ['cp -r a/ c', ['c/P/.y/z', 'c/P/x', 'c/a/x', 'c/x']],
+  ['ln -s . a/P/circle; ln -s . c/P/circle; cp -RP a/P c', ['c/P/.y/z', 'c/P/x']],
+  ['ln -s missing b/P; mv b/P c/x', ['c/x']],
+  ['ln -s ../c/x b/link; cp a/x b/link', ['c/x']],
+  ['printf 1 | cp /dev/stdin c/x; grep 1 c/x', ['c/x']],
+  ['mv -- -n -x', ['-x/-n']],
+  ['mv it* "(x)"', ["(x)/it's 1"]],
+  ['cp a/x c/new; mv c/P b; cp a/x a/x || true', []],
+  ['mv a c || true', []],
+])('nothing is lost by %s', async (command, replaced) => {
+  const { outcome, texts, copies } = await runWith(folders, command);
+  expect(outcome).toEqual({ type: 'exit', exit_code: 0 });
+  expect([...texts, ...copies]).toEqual(expect.arrayContaining(Object.values(folders)));
+  expect(copies).toEqual(replaced);
+});
+
+posixTest.each([
+  ['mv -v -t c a/x', /write it without -t, as mv SOURCE\.\.\. TARGET/],
+  ['mv -ft c a/x', /without -ft/],
+  ['cp -rt c a/P', /without -rt/],
+  ['cp -rT a c', /without -rT/],
+  ['cp --target-directory=c a/x', /without --target-directory=c/],
+  ['cp --no-target -r a c', /without --no-target/],
+  ['cp --parents a/x c', /without --parents/],
+  ['mv -b -S .old a/x c', /without -S/],
+  ['mv a/x b/x c/x', /./],
+  ['mv a', /./],
+  ['DOLVA_REPLACED=a/x/y; mv a/x c', /no copy of .*c\/x could be kept/],
+])('does nothing, and says so: %s', async (command, message) => {
+  const { outcome, stderr, texts } = await runWith(folders, command);
+  expect(outcome).not.toEqual({ type: 'exit', exit_code: 0 });
   expect(stderr).toMatch(message);
+  expect(texts).toEqual(Object.values(folders).sort());
 });

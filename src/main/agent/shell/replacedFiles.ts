@@ -1,4 +1,4 @@
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newFormerFolder } from '../tools/patch/formerFiles';
 import script from './keepReplaced.sh?raw';
@@ -9,7 +9,7 @@ interface CommandSettings {
   readonly variables: Readonly<Record<string, string>>;
 }
 
-/** Returns a note on the files that a command may have replaced before it was stopped, or null. */
+/** Returns a note on the files that a command has replaced, or null. */
 export async function replacedNote(variables: CommandSettings['variables']): Promise<string | null> {
   const folder = variables.DOLVA_REPLACED;
   const copies = folder ? await readdir(folder).catch(() => []) : [];
@@ -41,8 +41,6 @@ export function createReplacedFiles(
 ): (command: string) => Promise<CommandSettings> {
   const folder = join(userData, 'agent-programs');
   const install = async () => {
-    // Killed commands leave files there.
-    await rm(folder, { recursive: true, force: true });
     await mkdir(folder, { recursive: true });
     for (const name of ['mv', 'cp']) await writeFile(join(folder, name), script, { mode: 0o755 });
   };

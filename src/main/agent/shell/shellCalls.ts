@@ -222,8 +222,7 @@ export function createShellCalls({
           const env = { ...options.env, ...pythonVariables(command), ...variables };
           const { outcome, ...printed } = await run(call, program, { ...options, env });
           const { stdout, stderr } = cutOutput(printed, outputLimit);
-          const isCut = call.stopped || outcome.type === 'timeout';
-          const notes = [output.length === 0 && notice, isCut && (await replacedNote(variables))];
+          const notes = [output.length === 0 && notice, await replacedNote(variables)];
           output.push({ stdout, stderr: [...notes.filter(Boolean), stderr].join('\n'), outcome });
         }
       });

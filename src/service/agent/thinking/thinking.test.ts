@@ -773,7 +773,7 @@ test('adds a column to the table that the run has just written', async () => {
   expect(model.lastRequest).toMatch(/former version back.*numbers as texts, .* add up: Area\./);
 });
 
-posixTest('the answer says where the drawings are that a command has replaced', async () => {
+posixTest('the answer links to the folder of the drawings that a command has replaced', async () => {
   for (const name of ['A', 'B']) {
     mkdirSync(join(folder, name));
     file(`${name}/plan.pdf`, name);
@@ -782,22 +782,10 @@ posixTest('the answer says where the drawings are that a command has replaced', 
   page.ask('Collect the plans', folder);
   await page.approveNext();
   await page.runNextTool(tools);
-  const [, copy = ''] = /kept for 30 days: \[`(.+?)`\]/.exec(await page.answer()) ?? [];
-  expect([readFileSync(copy, 'utf8'), readFileSync(join(folder, 'plan.pdf'), 'utf8')]).toEqual(['A', 'B']);
-});
-
-posixTest('the answer names one folder for many drawings that a command has replaced', async () => {
-  for (const name of ['old', 'new', 'new/old']) mkdirSync(join(folder, name));
-  for (let sheet = 1; sheet <= 21; sheet++) {
-    file(`old/${sheet}.pdf`, 'old');
-    file(`new/old/${sheet}.pdf`, 'new');
-  }
-  model.will(calls(['run_command', { command: 'cp -r new/old .' }]), says('Done.'));
-  page.ask('Take the new plans', folder);
-  await page.approveNext();
-  await page.runNextTool(tools);
   const [, copies = ''] = /kept for 30 days: \[`([^`]+)`\]\(\S+\)$/.exec(await page.answer()) ?? [];
-  expect(readdirSync(join(copies, 'old'))).toHaveLength(21);
+  const [copy = ''] = readdirSync(copies);
+  expect(readFileSync(join(copies, copy, 'plan.pdf'), 'utf8')).toBe('A');
+  expect(readFileSync(join(folder, 'plan.pdf'), 'utf8')).toBe('B');
 });
 
 posixTest('carries out equal commands of one reply only once', async () => {

@@ -46,7 +46,7 @@ export interface ToolContext {
   /** Files in `written` that a later command has deleted, as models often do with their scripts. */
   readonly deleted: Set<string>;
   readonly seen: SeenLines;
-  /** Copies of the files that commands have replaced. */
+  /** Folders with copies of the files that commands have replaced. */
   readonly replaced: Set<string>;
   /** Tables that the run has written, keyed by path. The run may replace them. */
   readonly tables: Map<string, SavedTable>;
@@ -72,9 +72,8 @@ export interface ThinkingTool extends ToolDescription {
 
 export const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
-/** Matches what `mv` and `cp` print in the agent's commands when they replace files. */
-const REPLACED =
-  /^(?:mv|cp) replaced .+\. (?:The former file is kept for 30 days:|All former files are in) (.+)$/gm;
+/** Matches the note on files that the agent's command has replaced. */
+const REPLACED = /^Files that the command has replaced are kept for 30 days in (.+)$/m;
 
 const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string, ThinkingTool] => [
   name,
@@ -320,7 +319,8 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       const command = args.filledText('command');
       if (!(await approveCommand(turn, command, written.keys()))) return DECLINED;
       const answer = await turn.shell(command, COMMAND_MS, 'run the command');
-      for (const [, copy = ''] of answer.stderr.matchAll(REPLACED)) replaced.add(copy);
+      const [, copies] = REPLACED.exec(answer.stderr) ?? [];
+      if (copies) replaced.add(copies);
       for (const path of written.keys()) {
         await lstat(path).then(
           () => deleted.delete(path),
