@@ -105,33 +105,25 @@ test('the message for an older bridge names the view that it reads', async () =>
   expect(await prepare()).toEqual({ status: 'failed', message });
 });
 
-test('a requested view follows the document, and catches up after a failed patch', async () => {
+test('a requested view follows the document, and is read again after a failed patch', async () => {
   const chair = revit.idOf('F-01');
   const sofa = revit.idOf('F-02');
   const first = await prepare();
+  revit.act('delete', { ids: [sofa] });
+  const { revision } = revit.document;
+  expect(await patch([], [sofa])).toMatchObject([{ story: 0, removed: [String(sofa)], revision }]);
+  expect(elementIn(await prepare(), sofa)).toBeUndefined();
+
   revit.act('move', { ids: [chair], by: [1, 0, 0] });
   revit.act('fail', { command: 'snapshot/plan', code: 500, message: 'No' });
   expect(await patch([chair])).toEqual([]);
-  revit.act('delete', { ids: [sofa] });
-  const { revision } = revit.document;
-  expect(await patch([], [sofa])).toMatchObject([
-    { story: 0, elements: [{ guid: String(chair) }], removed: [String(sofa)], revision },
-  ]);
+  revit.act('move', { ids: ['IW-02'], by: [0.1, 0, 0] });
+  // This patch lacks the chair, so pages have to notice that the view is stale.
+  expect(await patch([revit.idOf('IW-02')])).toMatchObject([{ revision }]);
   const now = await prepare();
-  expect(now).toMatchObject({ source: 'cache', revision });
-  expect(elementIn(now, sofa)).toBeUndefined();
+  expect(now).toMatchObject({ source: 'read', revision: revit.document.revision });
   const [old, moved] = [first, now].map((view) => elementIn(view, chair)?.box?.xMin ?? 0);
   expect((moved ?? 0) - (old ?? 0)).toBeCloseTo(1);
-});
-
-test('elements that change while a view is read are read again', async () => {
-  const chair = revit.idOf('F-01');
-  revit.act('delay', { command: 'snapshot/plan', ms: 100, times: 1 });
-  const reading = prepare();
-  await vi.waitFor(() => expect(reads()).toBe(1));
-  expect(await patch([chair])).toEqual([]);
-  expect(elementIn(await reading, chair)).toBeDefined();
-  expect(revit.requests.at(-1)).toMatchObject({ parameters: { ids: [chair], view_ids: [furniture] } });
 });
 
 test('a view is read again after its level has moved', async () => {

@@ -1,9 +1,9 @@
+import { reasonOf } from '../../../node/reasonOf';
 import type { PlanElement } from '../../../shared/cad/plan';
-import { covers, type PatchReach, patchedRevision } from '../../../shared/cad/revision';
+import { covers, patchedRevision } from '../../../shared/cad/revision';
 import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
 import { numberOr, recordsOf } from '../../../shared/read';
 import { DocumentMap } from '../../cad/DocumentMap';
-import { ChangedIds } from '../../cad/live/ChangedIds';
 import { type RevitBridge, revitRequest } from '../bridge';
 import { revitCacheFile } from '../cache';
 import { toPlanElement } from './elements/planElement';
@@ -25,16 +25,6 @@ import {
 
 const PATCH_MS = 90_000;
 
-/** A view that a page has requested. From then on its plan follows the document. */
-interface KnownView {
-  readonly viewId: number;
-  readonly file: string;
-  /** Changes that haven't been read yet. */
-  readonly waiting: ChangedIds<number>;
-  /** Revision before the first patch that failed. The next successful patch covers everything since then. */
-  missedFrom?: string | null;
-}
-
 interface Dependencies {
   readonly home: string;
   readonly files: RevitPlanFiles;
@@ -43,12 +33,14 @@ interface Dependencies {
 
 const failed = (message: string): RevitViewPlan => ({ status: 'failed', message });
 
-/** Reads the plans of single views. Each is cached in its own file beside the plan of all levels. */
+/**
+ * Reads the plans of single views. Each is cached in its own file beside the plan of all levels. A plan that
+ * misses a change keeps its old revision, so pages notice that it is stale and read it again.
+ */
 export class ViewPlans {
   readonly #jobs = new Map<string, Promise<RevitViewPlan>>();
-  readonly #known = new DocumentMap<Map<number, KnownView>>();
-  /** Changes that happen while views are being read. The responses may contain the state before them. */
-  readonly #meanwhile = new DocumentMap<Set<ChangedIds<number>>>();
+  /** Files of the views that pages have requested, keyed by view id. Their plans follow the document. */
+  readonly #followed = new DocumentMap<Map<number, string>>();
 
   constructor(private readonly parts: Dependencies) {}
 
@@ -96,14 +88,11 @@ export class ViewPlans {
     if (held.status !== 'open') return lastOr({ status: 'busy', message: held.message });
     const { revision } = held.holder.document;
     if (!force && last?.format === VIEW_PLAN_FORMAT && covers(last.revision, revision)) {
-      this.#remember(path, last.viewId, file);
+      this.#follow(path, last.viewId, file);
       return readyViewPlan(last, 'cache');
     }
     if (await bridge.revitAgentBusy(path)) return lastOr({ status: 'busy', message: AGENT_BUSY });
 
-    const meanwhile = new ChangedIds<number>();
-    const readings = this.#meanwhile.get(path) ?? new Set();
-    this.#meanwhile.set(path, readings.add(meanwhile));
     try {
       const reading = await readRevitLevelPlan({
         inRevit: bridge.inRevit,
@@ -120,82 +109,59 @@ export class ViewPlans {
       // Some bridges report the revision only with the document.
       const read = covers(content.revision, revision) ? content : { ...content, revision };
       await files.serializePlanWrite(path, () => writeViewPlan(file, read));
-      const known = this.#remember(path, read.viewId, file, meanwhile);
-      if (!known || meanwhile.isEmpty) return readyViewPlan(read, 'read');
-      await this.#patchView(path, known);
-      return readyViewPlan((await readViewPlan(file)) ?? read, 'read');
+      this.#follow(path, read.viewId, file);
+      return readyViewPlan(read, 'read');
     } catch (error) {
       return lastOr(viewPlanFailure(error, kind));
-    } finally {
-      readings.delete(meanwhile);
     }
   }
 
-  #remember(
-    path: string,
-    viewId: number | null,
-    file: string,
-    waiting?: ChangedIds<number>,
-  ): KnownView | null {
-    if (viewId === null) return null;
-    const views = this.#known.get(path) ?? new Map<number, KnownView>();
-    const view = { viewId, file, waiting: waiting ?? views.get(viewId)?.waiting ?? new ChangedIds<number>() };
-    this.#known.set(path, views.set(viewId, view));
-    return view;
+  #follow(path: string, viewId: number | null, file: string): void {
+    if (viewId === null) return;
+    const views = this.#followed.get(path) ?? new Map<number, string>();
+    this.#followed.set(path, views.set(viewId, file));
   }
 
   /**
    * Reads changed elements again in every view that a page has requested. Views that can't be read are left
    * out.
    */
-  async patch({ path, changed, deleted, reach }: PatchRequest): Promise<readonly RevitViewPatch[]> {
-    for (const reading of this.#meanwhile.get(path) ?? []) reading.add({ changed, deleted });
+  async patch(request: PatchRequest): Promise<readonly RevitViewPatch[]> {
     const patches: RevitViewPatch[] = [];
-    for (const view of [...(this.#known.get(path)?.values() ?? [])]) {
-      view.waiting.add({ changed, deleted });
-      const patch = await this.#patchView(path, view, reach);
-      if (patch) patches.push(patch);
+    for (const [viewId, file] of [...(this.#followed.get(request.path) ?? [])]) {
+      try {
+        const patch = await this.#patchView(request, viewId, file);
+        if (patch) patches.push(patch);
+      } catch (error) {
+        console.warn(`[revit] patch of plan view ${viewId} failed: ${reasonOf(error)}`);
+      }
     }
     return patches;
   }
 
-  /** Updates one view. Returns null if Revit can't be read: the next patch then includes these changes. */
-  async #patchView(path: string, known: KnownView, patched?: PatchReach): Promise<RevitViewPatch | null> {
-    const { viewId, file, waiting } = known;
+  async #patchView(
+    { path, changed, deleted, reach }: PatchRequest,
+    viewId: number,
+    file: string,
+  ): Promise<RevitViewPatch | null> {
+    const { files, bridge } = this.parts;
     const before = await readViewPlan(file);
     if (!before) return null;
-    const ids = waiting.take();
-    // Without `reach`, the plan keeps its revision, so pages read it again: a changed view may hide other
-    // elements or have another scale, and at another height its level shows other elements.
-    const isRedrawn = ids.changed.includes(viewId) || ids.changed.includes(before.levelId);
-    const reach = isRedrawn ? undefined : patched;
-    const { inRevit } = this.parts.bridge;
-    try {
-      const elements = await readInView({ inRevit, path, view: before, viewId }, ids.changed);
-      const read = new Set(elements.map(({ guid }) => guid));
-      const removed = new Set([...ids.deleted, ...ids.changed].map(String).filter((id) => !read.has(id)));
-      const from = known.missedFrom === undefined ? reach?.from : known.missedFrom;
-      const revision = reach
-        ? patchedRevision(before.revision, { ...reach, from: from ?? null })
-        : before.revision;
-      delete known.missedFrom;
-      const { files } = this.parts;
-      await files
-        .serializePlanWrite(path, async () => {
-          const view = (await readViewPlan(file)) ?? before;
-          const kept = view.elements.filter(({ guid }) => !read.has(guid) && !removed.has(guid));
-          await writeViewPlan(file, { ...view, elements: [...kept, ...elements], revision });
-        })
-        // Pages still get the patch if it can't be saved.
-        .catch(() => waiting.putBack(ids));
-      return { viewId, story: before.story, elements, removed: [...removed], revision };
-    } catch (error) {
-      waiting.putBack(ids);
-      if (reach) known.missedFrom ??= reach.from;
-      const reason = error instanceof Error ? error.message : String(error);
-      console.warn(`[revit] patch of plan view ${viewId} failed: ${reason}`);
-      return null;
-    }
+    const elements = await readInView({ inRevit: bridge.inRevit, path, view: before, viewId }, changed);
+    const read = new Set(elements.map(({ guid }) => guid));
+    const removed = new Set([...deleted, ...changed].map(String).filter((id) => !read.has(id)));
+    return files.serializePlanWrite(path, async () => {
+      const view = (await readViewPlan(file)) ?? before;
+      // A changed view may hide other elements, and at another height its level shows other elements. Only
+      // reading the whole view tells which.
+      const isRedrawn = changed.includes(viewId) || changed.includes(view.levelId);
+      const revision = isRedrawn ? view.revision : patchedRevision(view.revision, reach);
+      const kept = view.elements.filter(({ guid }) => !read.has(guid) && !removed.has(guid));
+      await writeViewPlan(file, { ...view, elements: [...kept, ...elements], revision }).catch((error) =>
+        console.warn(`[revit] plan view ${viewId} not written: ${reasonOf(error)}`),
+      );
+      return { viewId, story: view.story, elements, removed: [...removed], revision };
+    });
   }
 }
 
