@@ -210,21 +210,25 @@ test('a step that can’t be undone is reported once, and then discarded', async
   expect(await project.undo()).toMatchObject({ status: 'ok' });
 });
 
-test('an undo that Archicad refuses can be repeated, and skips only deleted elements', async () => {
+test('an undo that Archicad has refused can be repeated once, and is then discarded', async () => {
   const project = await openForEditing();
-  const { archicad } = project;
-  const before = contentOf(archicad.house, new Set());
-  await project.edit(move(column));
-  await project.edit(move(id, other));
-  archicad.act('refuse', { ids: ['IW-02', 'C-01'], message: 'The layer is locked' });
-  archicad.act('delete', { ids: ['IW-03'] });
-  await project.journal.check('read');
+  const refuse = (message: string | null) => project.archicad.act('refuse', { ids: ['IW-02'], message });
   const refused = { status: 'rejected', failed: [{ id, message: 'The layer is locked' }] };
-  for (let round = 0; round < 2; round += 1) expect(await project.undo()).toMatchObject(refused);
-  archicad.act('refuse', { ids: ['IW-02', 'C-01'], message: null });
-  expect(await project.undo()).toMatchObject({ status: 'ok', result: { ids: [id], failed: [] } });
+  await project.edit(move(column));
+  await project.edit(move(id));
+  refuse('The layer is locked');
+  expect(await project.undo()).toMatchObject(refused);
+  refuse(null);
   expect(await project.undo()).toMatchObject({ status: 'ok' });
-  expect(contentOf(archicad.house, new Set()).elements).toHaveLength(before.elements.length - 1);
+  expect(await project.redo()).toMatchObject({ status: 'ok' });
+
+  refuse('The layer is locked');
+  expect(await project.undo()).toMatchObject(refused);
+  expect(await project.undo()).toMatchObject({
+    status: 'not_undoable',
+    message: 'Dolva cannot undo “Edit 2”: Archicad has refused it twice.',
+  });
+  expect(await project.undo()).toMatchObject({ status: 'ok', result: { ids: [column] } });
 });
 
 test('redone steps find recreated elements under their new ids', async () => {

@@ -14,7 +14,7 @@ import { createTaskQueue, type TaskQueue } from '../../taskQueue';
 import type { ArchicadFacts } from '../facts';
 import { inOpenProject } from '../inOpenProject';
 import type { ArchicadHolder } from '../instances';
-import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
+import { type AppliedOutcome, type AppliedStep, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
 import type { EditedArchicad } from './kinds/operationKind';
 import { createProjectFileActions, type ProjectFileActions } from './projectFile';
@@ -49,6 +49,8 @@ export function createArchicadEditing(
   parts: ApplyParts,
 ): ArchicadEditing {
   const projects = new DocumentMap<EditedProject>();
+  /** Undos and redos that Archicad has refused once. */
+  const refusedSteps = new WeakSet<UndoStep>();
 
   const projectOf = (file: string): EditedProject => {
     const known = projects.get(file);
@@ -108,6 +110,17 @@ export function createArchicadEditing(
       return current && read(archicad, current);
     };
     return inOpenProject(parts.instances.projects, file, task, 'high', 'undoing a step');
+  };
+
+  /**
+   * Returns the reason why a step leaves the history without being done, or null. Otherwise, a step that
+   * Archicad refuses every time would block those before it.
+   */
+  const reasonToDrop = (step: UndoStep, { outcome, lapsed }: AppliedStep): string | null => {
+    if (lapsed !== null || outcome.status !== 'rejected') return lapsed;
+    if (refusedSteps.has(step)) return 'Archicad has refused it twice';
+    refusedSteps.add(step);
+    return null;
   };
 
   /**
@@ -187,7 +200,8 @@ export function createArchicadEditing(
         }
         const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations };
         const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
-        const { outcome, replaced, lapsed, rest } = applied;
+        const { outcome, replaced, rest } = applied;
+        const lapsed = reasonToDrop(step, applied);
         if (lapsed !== null) return dropped(step, 'undo', lapsed, history);
         if (outcome.status === 'ok') history.undone(step, applied.openings);
         // The rest has the current story numbers, but the step keeps those of its own stories.
@@ -211,7 +225,8 @@ export function createArchicadEditing(
         }
         const request = { key: `redo-${step.key}`, label, databaseId, operations };
         const applied = await applyOpsStep(ctx, request, 'redo', history, parts);
-        if (applied.lapsed !== null) return dropped(step, 'redo', applied.lapsed, history);
+        const lapsed = reasonToDrop(step, applied);
+        if (lapsed !== null) return dropped(step, 'redo', lapsed, history);
         if (applied.outcome.status === 'ok') history.redone(step, applied.step, applied.openings);
         history.rename(applied.replaced);
         return withUndoState(applied.outcome, history);

@@ -121,6 +121,6 @@ test('recreates a dimension with other points, and undoes that', async () => {
       .map(({ guid }) => guid),
   });
   await project.journal.check('read');
-  expect(await undo()).toMatchObject({ status: 'not_undoable', message: /was deleted/ });
+  expect(await undo()).toMatchObject({ status: 'rejected' });
   expect(dimensionsOf(project)).toHaveLength(before.length - 1);
 });

@@ -407,9 +407,10 @@ test.each<
   const [guid = ''] = JSON.stringify(operations).match(/[0-9A-F]{8}-[0-9A-F-]{27}/) ?? [];
   await tapirCall(project.archicad.port, command, of(guid));
   const last = `Edit ${operations.length + 1}`;
+  expect(await project.undo()).toMatchObject({ status: 'rejected' });
   expect(await project.undo()).toMatchObject({
     status: 'not_undoable',
-    message: `Dolva cannot undo “${last}”: what it changed was deleted.`,
+    message: `Dolva cannot undo “${last}”: Archicad has refused it twice.`,
   });
   for (const _op of operations) expect(await project.undo()).toMatchObject({ status: 'ok' });
   expect(project.edits.archicadUndoStateOf(project.file).canUndo).toBe(false);

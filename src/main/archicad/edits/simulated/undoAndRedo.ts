@@ -41,6 +41,8 @@ export function testUndoAndRedo(
     await project.journal.check('read');
     for (let next = nextUndo(project); next !== null; next = nextUndo(project)) {
       await project.undo(true);
+      // Archicad refuses to change deleted elements, and a step leaves the history after the second refusal.
+      if (nextUndo(project) === next) await project.undo(true);
       expect(nextUndo(project)).not.toBe(next);
     }
   });

@@ -109,7 +109,7 @@ export function afterRedo(step: UndoStep, ids: NewIds): UndoStep {
 
 const ID_LISTS = ['ids', 'itemIds', 'groupIds', 'hostIds'];
 
-export function withIds(
+function withIds(
   operation: ArchicadOp,
   ids: NewIds,
 ): { readonly operation: ArchicadOp; readonly isBroken: boolean } {
