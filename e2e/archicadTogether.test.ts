@@ -224,7 +224,7 @@ test('after a deletion, a second Ctrl+Z asks before it undoes an older step', as
   expect(start()).toBe(before);
 });
 
-test('an edit that waits for the agent gives way to a newer value, and can be brought back if discarded', async () => {
+test('an edit that waits for the agent can be brought back if discarded, and a newer value is applied after it', async () => {
   const folder = join(app.machine.home, 'Dolva', 'chats', 'one', 'intermediate');
   mkdirSync(folder, { recursive: true });
   const setBusy = (busy: boolean) =>
@@ -249,6 +249,8 @@ test('an edit that waits for the agent gives way to a newer value, and can be br
   setBusy(false);
   await person.sees('Apply 1 queued edit in House.pln?');
   await setHeight('2700');
+  await person.sees('Apply 2 queued edits in House.pln?');
+  await person.press('Apply');
   await app.process.until('the wall has the newer height', () => height() === 2.7);
   await person.page.waitForFunction(() => !document.body.innerText.includes('queued'));
   expect(height()).toBe(2.7);

@@ -129,11 +129,6 @@ export interface PendingEdit extends WaitingEdit {
   /** Revision on which the edit is based. Later changes by the agent must not be overwritten silently. */
   readonly revision: string | null;
   /**
-   * Digest of the elements at the time of the edit. Used after a restart, when the revision is no longer
-   * known.
-   */
-  readonly digest?: number | null;
-  /**
    * Stories at the time of the edit, to which its story numbers refer. Edits of worksheets and those stored by
    * older versions have none.
    */

@@ -294,45 +294,22 @@ test('an outline or a dimension that others have changed is not offered for anot
   expect(sent.at(-1)?.expected.revision).toBe('s.1.a');
 });
 
-test('a held edit sets only the values that no newer edit has set', async () => {
-  const set = (fields: object) => ({ op: 'modify', fields: { Wall: fields } }) as const;
+test('a newer edit waits behind a held one of the same elements, and other edits are sent at once', async () => {
+  const set = (thickness: number) => ({ op: 'modify', fields: { Wall: { thickness } } }) as const;
   setLive({ agentBusy: true });
-  await edits.runEdit(set({ thickness: 0.2, height: 2.8 }), ['a', 'b']);
-  await edits.runEdit({ op: 'ac.header', set: { layerIndex: 2 } }, ['a']);
+  await edits.runEdit(set(0.2), ['a', 'b']);
   setLive();
-  answer = () => done({ failed: [{ id: 'b', message: 'It is locked' }] });
-  await edits.runEdit(set({ thickness: 0.3 }), ['a', 'b']);
-  answer = () => done();
-  await edits.runEdit({ op: 'ac.header', set: { layerIndex: 3 } }, ['a']);
-  sent = [];
+  state().setSelected(['a']);
+  await edits.runEdit({ op: 'ac.projectNotes', set: { city: 'Lindau' }, label: 'Change the notes' });
+  await edits.runEdit(set(0.3), ['c']);
+  expect(sent).toHaveLength(2);
+  expect(await edits.runEdit(set(0.4), ['b'])).toEqual({ status: 'waiting' });
+  expect(messages.at(-1)).toBe('Dolva has finished. Apply 2 queued edits in house.pln?');
   await edits.applyPending();
-  expect(sent.map(({ operations }) => operations)).toEqual([
-    [
-      { op: 'ac.modify', elementType: 'Wall', ids: ['b'], fields: { thickness: 0.2, height: 2.8 } },
-      { op: 'ac.modify', elementType: 'Wall', ids: ['a'], fields: { height: 2.8 } },
-    ],
+  expect(sent.slice(2).map(({ operations }) => operations)).toMatchObject([
+    [{ ids: ['a', 'b'], fields: { thickness: 0.2 } }],
+    [{ ids: ['b'], fields: { thickness: 0.4 } }],
   ]);
-});
-
-test.each([
-  [
-    'another structure',
-    { structureType: 'Composite', compositeId: { guid: 'C' } },
-    { structureType: 'Basic', buildingMaterialId: { guid: 'M' } },
-  ],
-  [
-    'a removed override',
-    { cutFillPen: { overridden: true, penIndex: 3 } },
-    { cutFillPen: { overridden: false } },
-  ],
-  ['a link to a story', { height: 2.8 }, { relativeTopStory: 1 }],
-  ['a height of its own', { relativeTopStory: 1, topOffset: -0.2 }, { height: 2.8 }],
-])('nothing is left of a held edit after %s', async (_, older, newer) => {
-  setLive({ agentBusy: true });
-  await edits.runEdit({ op: 'modify', fields: { Wall: older } }, ['a']);
-  setLive();
-  await edits.runEdit({ op: 'modify', fields: { Wall: newer } }, ['a']);
-  expect(state().pending).toEqual([]);
 });
 
 test('a dialog shows itself why its edit was refused, except after the edit was held', async () => {
@@ -348,35 +325,12 @@ test('a dialog shows itself why its edit was refused, except after the edit was 
   expect(messages).toContain('Change the notes: Archicad refused it (changed by others)');
 });
 
-test('an edit that was queued before a restart is sent unless its elements have changed', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+test('an edit that was queued before a restart is sent without its outdated revision', async () => {
   setLive({ agentBusy: true });
   await edits.runEdit(DRAG, ['a']);
-  await edits.runEdit(DRAG, ['b']);
-  edits.end();
-  kept = Object.fromEntries(state().pending.map((edit) => [edit.id, JSON.parse(JSON.stringify(edit))]));
-  state().setPending([]);
-  const plan = state().plan as PlanDocument;
-
-  // After the restart the journal has a new session, and the plan is read again a moment later.
-  answer = ({ expected: { revision } }) =>
-    revision === 't.0.x'
-      ? done()
-      : { status: 'stale', message: '', expected: revision, current: 't.0.x', ids: [] };
   setLive({ revision: 't.0.x' });
-  edits = createArchicadEdits(store);
-  await vi.waitFor(() => expect(state().pending).toHaveLength(2));
-  const applied = edits.applyPending();
-  await vi.advanceTimersByTimeAsync(600);
-  const elements = plan.elements.map((element) =>
-    element.guid === 'b' ? { ...element, layer: 9 } : element,
-  );
-  state().setPlan({ ...plan, elements, revision: 't.0.x' }, null);
-  await vi.advanceTimersByTimeAsync(600);
-  await applied;
-  vi.useRealTimers();
-  expect(sent.at(-2)).toMatchObject({ expected: { revision: 't.0.x' }, operations: [{ ids: ['a'] }] });
-  expect(messages.at(-1)).toBe('Drag element: the project changed in Archicad; read it again first.');
+  await edits.applyPending();
+  expect(sent).toMatchObject([{ expected: { revision: null }, operations: [{ ids: ['a'] }] }]);
 });
 
 test('a held edit stays on its story if another one is inserted below, and is refused if its story is deleted', async () => {

@@ -24,11 +24,9 @@ import {
   unsentReason,
 } from '../store/readers';
 import { readStories } from '../stories/stories';
-import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
 import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } from './messages';
-import { withoutNewerEdit } from './obsoleteEdits';
 import { onCurrentStories, STORY_LOST } from './onCurrentStories';
 import { forLaterRun, isOfProject } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
@@ -42,12 +40,11 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`edits of ${src}`);
-  const ending = new AbortController();
-  owner.own(() => ending.abort());
 
   /** `isQueued`: whether the queue keeps the edit if Archicad has not received it. */
   async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
-    const prepared = prepareEdit(state(), edit);
+    const mustWait = !isQueued && queue.olderThan(edit) !== undefined;
+    const prepared = prepareEdit(state(), edit, mustWait);
     if ('status' in prepared) {
       if (prepared.status === 'refused' && !isShownByCaller(edit.spec)) toast.message(prepared.message);
       return prepared;
@@ -81,19 +78,15 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   }
 
   async function send(edit: PendingEdit, { label, operations }: PreparedEdit): Promise<ArchicadOpsOutcome> {
-    const { revision, databaseId, digest } = edit;
-    const request = (expected: string | null) =>
-      dolva.archicad.ops(src, {
+    const { revision, databaseId } = edit;
+    try {
+      return await dolva.archicad.ops(src, {
         key: edit.id,
         label,
-        expected: { revision: expected },
+        expected: { revision },
         operations,
         ...(databaseId !== null && { databaseId }),
       });
-    try {
-      const answer = await request(revision);
-      if (answer.status !== 'stale' || answer.ids.length > 0 || digest == null) return answer;
-      return (await sendAfterRestart(edit, state, request, ending.signal)) ?? answer;
     } catch (error) {
       console.error('An edit got no answer', error);
       return { status: 'unknown', message: '' };
@@ -121,15 +114,16 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     hasKeys: false,
     show: state().setPending,
     isReadable: ({ spec }) => isRecord(spec) && 'op' in spec,
-    withoutNewer: (waiting, newer, refused) =>
-      withoutNewerEdit(waiting, newer, refused, planOfDatabase(state(), waiting.databaseId)),
+    subjectsOf: ({ spec, ids }) => (isOfProject(spec) ? ['project'] : ids),
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
     send: async (held) => {
       const edit = await findStories(held);
       if ('status' in edit) return edit;
-      const { spec } = edit;
+      const { spec, revision } = edit;
       if (spec.op === 'create') state().addGhost(ghostOf(spec));
-      const outcome = await attempt(edit, true);
+      // After a restart, nothing is known about the changes since an older revision.
+      const isKnown = sessionOf(revision) === sessionOf(state().live?.revision);
+      const outcome = await attempt({ ...edit, revision: isKnown ? revision : null }, true);
       if (spec.op === 'create' && !replyOf(outcome)) state().dropGhost(spec.key);
       return outcome;
     },
@@ -168,10 +162,9 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         queue.hold({
           ...edit,
           spec: forLaterRun(spec),
-          digest: digestOfElements(plan, edit),
           ...(plan && databaseId === null && { stories: plan.stories }),
         });
-      } else queue.dropObsolete(edit, outcome);
+      }
       return outcome;
     },
     async runCreate(spec, databaseId = activeDatabaseId(state())) {

@@ -20,10 +20,12 @@ export interface PreparedEdit {
 
 /**
  * Translates an edit into operations for the core. Returns the outcome instead if the edit can't be sent now.
+ * `mustWait`: whether an older edit of the same elements is still waiting.
  */
 export function prepareEdit(
   state: ArchicadEditorState,
   { spec, ids, databaseId }: PendingEdit,
+  mustWait: boolean,
 ): PreparedEdit | ArchicadOutcome {
   const { live } = state;
   // The drawing that the edit was made in. Another one may be shown by now.
@@ -33,7 +35,7 @@ export function prepareEdit(
   const label = editLabel(spec, acting);
   const unsent = unsentReason(live);
   if (unsent !== null) return refusedEdit(`${label}: ${unsent}`, true);
-  if (live?.agentBusy) return { status: 'waiting' };
+  if (live?.agentBusy || mustWait) return { status: 'waiting' };
   const rules = plan ? applyOpeningRules(plan, spec, ids) : {};
   if (rules.refusal) return refusedEdit(rules.refusal);
   const types = elementTypesOf(plan, acting);

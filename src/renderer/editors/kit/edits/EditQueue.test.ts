@@ -23,8 +23,8 @@ function open(hasKeys = true): EditQueue<WaitingEdit> {
     show: (edits) => {
       shown = edits.map(({ id }) => id);
     },
-    // Edits with the same label set the same value.
-    withoutNewer: (waiting, newer) => (waiting.label === newer.label ? null : waiting),
+    // Edits with the same label change the same element.
+    subjectsOf: ({ label }) => [label],
     canSend: () => isFree,
     send: async ({ id }) => {
       sent.push(id);
@@ -117,7 +117,7 @@ test('a busy program is not treated as free before its live connection has repor
   expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 1 queued edit in house.rvt?');
 });
 
-test('discarded edits can be brought back, except those that were sent or replaced by a newer value', async () => {
+test('discarded edits can be brought back, except one that is being sent', async () => {
   const queue = open();
   for (const id of ['a', 'b', 'c']) queue.hold(edit(id));
   answer = () => {
@@ -127,21 +127,21 @@ test('discarded edits can be brought back, except those that were sent or replac
   await queue.apply('a');
   expect(toasts.texts.at(-1)).toBe('Discarded 2 queued edits in house.rvt');
   expect([shown, kept.size]).toEqual([[], 0]);
-  queue.dropObsolete({ ...edit('new', 2), label: 'Move b' }, DONE);
   toasts.press('Undo');
-  expect([shown, [...kept.keys()]]).toEqual([['c'], ['c']]);
+  expect([shown, [...kept.keys()]]).toEqual([
+    ['b', 'c'],
+    ['b', 'c'],
+  ]);
 });
 
-test('no waiting edit is applied over a newer value', async () => {
+test('a newer edit of the same element is counted in the question, and sent after the older one', async () => {
   const queue = open();
   for (const id of ['a', 'b']) queue.hold(edit(id));
-  const newer = { ...edit('new', 2), label: 'Move a' };
-  queue.dropObsolete(newer, refusedEdit('It is pinned'));
-  expect(shown).toEqual(['a', 'b']);
-  queue.dropObsolete(newer, DONE);
-  expect([shown, [...kept.keys()]]).toEqual([['b'], ['b']]);
-  // The user applies a later edit first.
-  queue.hold({ ...edit('c', 3), label: 'Move b' });
-  await queue.apply('c');
-  expect(shown).toEqual([]);
+  setFree(queue, true);
+  const newer = { ...edit('new', 2), label: 'Move b' };
+  expect([queue.olderThan(newer)?.id, queue.olderThan(edit('c'))]).toEqual(['b', undefined]);
+  queue.hold(newer);
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 3 queued edits in house.rvt?');
+  await queue.apply('new');
+  expect([sent, shown]).toEqual([['b', 'new'], ['a']]);
 });

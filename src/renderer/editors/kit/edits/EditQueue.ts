@@ -24,12 +24,8 @@ export interface QueueLinks<Edit extends WaitingEdit> {
   readonly show: (edits: readonly Edit[]) => void;
   /** Whether a stored edit has a form that can be sent. Others are ignored. Defaults to always. */
   readonly isReadable?: (kept: Edit) => boolean;
-  /**
-   * Returns what a waiting edit still has to do after a newer one has been done: null if nothing is left, and
-   * the same object if they set different values. `refused` are the elements that the newer edit has left as
-   * they were.
-   */
-  readonly withoutNewer: (waiting: Edit, newer: Edit, refused: readonly string[]) => Edit | null;
+  /** Returns the ids of everything that an edit changes. Edits of the same element are sent in their order. */
+  readonly subjectsOf: (edit: Edit) => readonly string[];
   /** Whether the program can take an edit now. */
   readonly canSend: () => boolean;
   /** Whether the user must confirm before the edits are sent. Defaults to always. */
@@ -61,8 +57,6 @@ export class EditQueue<Edit extends WaitingEdit> {
    * program responds.
    */
   #sendingId: string | null = null;
-  /** Discarded edits that the user can still bring back. */
-  #discarded: readonly Edit[] = [];
   #couldSend = true;
   #isApplying = false;
   #isOffering = false;
@@ -97,8 +91,20 @@ export class EditQueue<Edit extends WaitingEdit> {
       .sort((a, b) => a.createdAt - b.createdAt);
     if (this.#owner.ended || restored.length === 0) return;
     this.#set([...restored, ...this.#edits]);
-    this.#couldSend = false;
-    this.offer();
+    this.#offerAgain();
+  }
+
+  /**
+   * Returns a waiting edit of the same elements that must be sent before this one, if there is one. It would
+   * otherwise overwrite the newer edit later.
+   */
+  olderThan(edit: Edit): Edit | undefined {
+    const { subjectsOf } = this.#links;
+    const subjects = new Set(subjectsOf(edit));
+    const end = this.#edits.findIndex(({ id }) => id === edit.id);
+    return this.#edits
+      .slice(0, end < 0 ? undefined : end)
+      .find((older) => subjectsOf(older).some((id) => subjects.has(id)));
   }
 
   /**
@@ -109,6 +115,11 @@ export class EditQueue<Edit extends WaitingEdit> {
     if (this.#edits.some(({ id }) => id === edit.id)) return;
     dolva.unsent.keep(this.#place, edit.id, edit);
     this.#set([...this.#edits, edit]);
+    if (this.#isOffering) {
+      // The question then names the new number of edits.
+      this.#offerAgain();
+      return;
+    }
     this.#awaitProgram();
     toast.message(`${edit.label}: held until ${until}`, {
       id: edit.id,
@@ -120,21 +131,27 @@ export class EditQueue<Edit extends WaitingEdit> {
     return this.#isApplying;
   }
 
-  /** Sends one or all edits, and stops at the first that is not applied. */
+  /**
+   * Sends all edits, or one after the older edits of its elements. Stops at the first that is not applied.
+   */
   async apply(id?: string): Promise<void> {
     this.#withdraw();
     // Two runs at the same time would send the same edit twice.
     if (this.#isApplying) return;
     this.#isApplying = true;
     try {
-      for (const each of this.#edits.filter((edit) => id === undefined || edit.id === id)) {
-        // The user may have discarded the edit in the meantime, or replaced some of its values.
-        const edit = this.#edits.find((other) => other.id === each.id);
-        if (edit && !(await this.#send(edit))) break;
-      }
+      let next = this.#nextFor(id);
+      while (next && (await this.#send(next))) next = this.#nextFor(id);
     } finally {
       this.#isApplying = false;
     }
+  }
+
+  #nextFor(id: string | undefined): Edit | undefined {
+    if (id === undefined) return this.#edits[0];
+    const edit = this.#edits.find((each) => each.id === id);
+    const older = edit && this.olderThan(edit);
+    return older ? this.#nextFor(older.id) : edit;
   }
 
   /** Sends an edit. Returns whether the next one can be sent. */
@@ -148,7 +165,6 @@ export class EditQueue<Edit extends WaitingEdit> {
     this.#sendingId = null;
     if (this.#staysAfter(outcome)) this.#publish();
     else this.#drop([edit]);
-    this.dropObsolete(edit, outcome);
     if (outcome.status === 'done' || outcome.status === 'partly') return true;
     if (outcome.status === 'waiting') this.#awaitProgram();
     const { length } = this.#edits;
@@ -163,46 +179,25 @@ export class EditQueue<Edit extends WaitingEdit> {
     return outcome.status === 'waiting' || (outcome.status === 'refused' && outcome.isUnseen);
   }
 
-  /**
-   * Removes from the older waiting edits the values that a newer edit has set, so that they can't be put over
-   * the newer ones. Call this after each edit that was sent without waiting in the queue.
-   */
-  dropObsolete(newer: Edit, outcome: EditOutcome): void {
-    // After a lost response, the newer values may have been set, and the older ones are no longer wanted.
-    if (outcome.status === 'waiting' || outcome.status === 'refused') return;
-    const refused = outcome.status === 'partly' ? outcome.refused.map(({ id }) => id) : [];
-    const leftOf = (edit: Edit): Edit | null =>
-      edit.id === newer.id || edit.createdAt > newer.createdAt
-        ? edit
-        : this.#links.withoutNewer(edit, newer, refused);
-    this.#discarded = this.#discarded.flatMap((edit) => leftOf(edit) ?? []);
-    const left = new Map(this.#edits.map((edit) => [edit, leftOf(edit)]));
-    const changed = [...left].filter(([edit, rest]) => edit !== rest);
-    if (changed.length === 0) return;
-    for (const [{ id }, rest] of changed) if (rest) dolva.unsent.keep(this.#place, id, rest);
-    this.#drop(changed.flatMap(([edit, rest]) => (rest ? [] : [edit])));
-    this.#set(this.#edits.map((edit) => left.get(edit) ?? edit));
-  }
-
   /** Removes one or all edits. A message offers to bring them back, except one that is already being sent. */
   discard(id?: string): void {
     const edits = this.#edits.filter((edit) => id === undefined || edit.id === id);
     this.#drop(edits);
     const unsent = edits.filter((edit) => edit.id !== this.#sendingId);
     if (unsent.length === 0) return;
-    this.#discarded = [...this.#discarded, ...unsent];
-    const ids = unsent.map((edit) => edit.id);
-    const text = `Discarded ${countLabel(ids.length, 'queued edit')} in ${fileNameOf(this.#links.src)}`;
-    offerUndo(text, () => this.#bringBack(ids));
+    const text = `Discarded ${countLabel(unsent.length, 'queued edit')} in ${fileNameOf(this.#links.src)}`;
+    offerUndo(text, () => this.#bringBack(unsent));
   }
 
-  #bringBack(ids: readonly string[]): void {
-    const edits = this.#discarded.filter(({ id }) => ids.includes(id));
-    this.#discarded = this.#discarded.filter((edit) => !edits.includes(edit));
+  #bringBack(edits: readonly Edit[]): void {
     for (const edit of edits) dolva.unsent.keep(this.#place, edit.id, edit);
     // After the tab was closed, the edits are read from the disk when the document is opened again.
-    if (this.#owner.ended || edits.length === 0) return;
+    if (this.#owner.ended) return;
     this.#set([...this.#edits, ...edits].sort((a, b) => a.createdAt - b.createdAt));
+    this.#offerAgain();
+  }
+
+  #offerAgain(): void {
     this.#couldSend = false;
     this.offer();
   }
@@ -252,10 +247,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     this.#couldSend = this.#links.canSend();
     clearTimeout(this.#timer);
     if (this.#owner.ended || !this.#couldSend) return;
-    this.#timer = setTimeout(() => {
-      this.#couldSend = false;
-      this.offer();
-    }, LINK_LAG_MS);
+    this.#timer = setTimeout(() => this.#offerAgain(), LINK_LAG_MS);
   }
 
   #drop(edits: readonly Edit[]): void {

@@ -344,16 +344,15 @@ test('edits wait while the agent works, and stay in the queue if Revit has not p
   expect(optimisticElements(state()).added.size).toBe(0);
 });
 
-test('a waiting edit leaves out the elements that have a newer value', async () => {
+test('a newer edit waits behind one of the same elements that waited for the agent', async () => {
   const mark = (value: string): RevitEditSpec => ({ type: 'set', key: 'ALL_MODEL_MARK', value });
   setBusy(true);
   await edits.runEdit(mark('old'), ['1', '2']);
-  await edits.runEdit({ type: 'pin', pinned: true }, ['1']);
   setBusy(false);
+  await edits.runEdit(mark('other'), ['3']);
   await edits.runEdit(mark('new'), ['1']);
-  expect(state().pendingOps).toMatchObject([{ ids: ['2'] }, { ids: ['1'] }]);
-  await edits.runEdit(mark('new'), ['2']);
-  expect(state().pendingOps).toMatchObject([{ spec: { type: 'pin' } }]);
+  expect(sent).toHaveLength(1);
+  expect(state().pendingOps).toMatchObject([{ ids: ['1', '2'] }, { ids: ['1'] }]);
 });
 
 test('a waiting edit is sent for an element missing from the plans, and dropped for a deleted one', async () => {

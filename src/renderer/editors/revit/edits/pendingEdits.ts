@@ -3,7 +3,6 @@ import { EditQueue } from '../../kit/edits/EditQueue';
 import type { RevitCreateSpec, RevitEditSpec, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { revitElementsById } from '../store/readers';
 import type { EditDesk } from './desk';
-import { withoutNewerEdit } from './obsoleteEdits';
 import type { Placements } from './placements';
 import type { ElementReads } from './reads';
 import type { SelectionEdits } from './selectionEdits';
@@ -56,7 +55,7 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
     src,
     hasKeys: true,
     show: store.getState().setPendingOps,
-    withoutNewer: withoutNewerEdit,
+    subjectsOf: ({ ids }) => ids,
     canSend: () => state().live?.state === 'live' && !state().agentBusy,
     send: (op, again) => (op.spec.type === 'create' ? place(op.spec, again) : edit(op, op.spec, again)),
   });

@@ -45,7 +45,7 @@ export interface SelectionEdits
 export function createSelectionEdits(
   desk: EditDesk,
   { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
-  queue: Pick<EditQueue<RevitPendingOp>, 'hold' | 'dropObsolete'>,
+  queue: Pick<EditQueue<RevitPendingOp>, 'hold' | 'olderThan'>,
 ): SelectionEdits {
   const { store } = desk;
   const state = () => store.getState();
@@ -66,13 +66,14 @@ export function createSelectionEdits(
     }
     const again = () => void run(edit, ids, key);
     const op = { id: key, label: revitEditLabel(edit, ids), spec: edit, ids, createdAt: Date.now() };
-    const outcome: RevitOutcome = state().agentBusy
-      ? { status: 'waiting' }
-      : await edits.attempt(edit, ids, key, again);
+    const outcome: RevitOutcome =
+      state().agentBusy || queue.olderThan(op)
+        ? { status: 'waiting' }
+        : await edits.attempt(edit, ids, key, again);
     if (outcome.status === 'waiting') {
       queue.hold(op);
       if (edit.type === 'delete') state().setSelected(without(state().selected, ids));
-    } else queue.dropObsolete(op, outcome);
+    }
     return outcome;
   }
 

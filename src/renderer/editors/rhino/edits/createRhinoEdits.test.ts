@@ -97,24 +97,22 @@ test('a drawing that waits for the agent is not sent in another unit', async () 
   expect(toasts.texts.at(-1)).toMatch('Line: the unit of the model has changed since');
 });
 
-test('an edit that waits for the agent sets only what no newer edit has set', async () => {
-  const colour = { color: [255, 0, 0], color_source: 'object' } as const;
+test('a newer edit waits behind one of the same objects that waited for the agent', async () => {
+  const rename = (id: string, name: string) => [{ op: 'rh.attributes', ids: [id], set: { name } }] as const;
   answer = () => BUSY;
   state().setLive(rhinoLive({ agentBusy: true }));
-  await edits.run('Properties', [{ op: 'rh.attributes', ids: ['a', 'b'], set: { name: 'Old', ...colour } }]);
-  await edits.run('Layer', [{ op: 'rh.layer.update', id: 'l1', current: true }]);
-  await edits.run('Text', [{ op: 'rh.usertext', ids: ['a'], remove: ['area', 'use'] }]);
+  await edits.run('Rename', rename('a', 'Old'));
   answer = () => ({ status: 'ok', result: {} });
   state().setLive(rhinoLive());
-  await edits.run('Colour', [{ op: 'rh.attributes', ids: ['a'], set: { color_source: 'layer' } }]);
-  await edits.run('Layer', [{ op: 'rh.layer.update', id: 'l2', current: true }]);
-  await edits.run('Text', [{ op: 'rh.usertext', ids: ['a'], set: { use: 'Office' } }]);
-  expect(state().pending.map(({ operations }) => operations)).toEqual([
-    [
-      { op: 'rh.attributes', ids: ['b'], set: { name: 'Old', ...colour } },
-      { op: 'rh.attributes', ids: ['a'], set: { name: 'Old' } },
-    ],
-    [{ op: 'rh.usertext', ids: ['a'], remove: ['area'] }],
+  sent = [];
+  await edits.run('Rename', rename('b', 'Oak'));
+  await edits.run('Rename', rename('a', 'New'));
+  expect(toasts.texts.at(-1)).toMatch('Dolva has finished. Apply 2 queued edits');
+  await edits.applyPending();
+  expect(sent.map(({ operations }) => operations)).toEqual([
+    rename('b', 'Oak'),
+    rename('a', 'Old'),
+    rename('a', 'New'),
   ]);
 });
 

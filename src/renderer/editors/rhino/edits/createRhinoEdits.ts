@@ -17,7 +17,6 @@ import { showFailure } from '../../kit/edits/showFailure';
 import { showWhileSlow } from '../../kit/edits/showWhileSlow';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
 import { isSameUnit } from '../scene/frame';
-import { withoutNewerEdit } from './obsoleteEdits';
 
 const NOT_OPEN = 'Open this model in Rhino to edit it here.';
 /** Time in ms for which deleted objects stay hidden if no patch removes them. */
@@ -37,6 +36,11 @@ const isUnseen = ({ status }: RhinoOpsResult) => status === 'offline' || status 
 const isNew = ({ op }: RhinoOp) => op === 'rh.create';
 /** Whether an operation sets values that the user may have typed. They can also replace newer values. */
 const setsValues = ({ op }: RhinoOp) => op === 'rh.attributes' || op === 'rh.usertext';
+/** Returns the changed objects, or the part of the document that an operation changes. */
+const subjectsOf = (operation: RhinoOp): readonly string[] => {
+  if ('ids' in operation) return operation.ids;
+  return isNew(operation) ? [] : [operation.op];
+};
 const hasLengths = (operation: RhinoOp) => isNew(operation) || operation.op === 'rh.transform';
 
 const canTakeEdits = ({ tier, live, command }: RhinoDocState) =>
@@ -172,7 +176,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     src,
     hasKeys: true,
     show: state().setPending,
-    withoutNewer: withoutNewerEdit,
+    subjectsOf: ({ operations }) => operations.flatMap(subjectsOf),
     canSend: () => canTakeEdits(state()),
     // A command in Rhino ends soon and rarely changes anything that affects the waiting edit. Only edits that
     // waited for the agent need a confirmation, and those of an earlier session: if Rhino has crashed, the
@@ -183,6 +187,10 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   });
   owner.own(queue.end);
   owner.own(store.subscribe(() => queue.offer()));
+
+  function hold(edit: RhinoQueuedEdit, waitsFor: RhinoQueuedEdit['waitsFor']): void {
+    queue.hold({ ...edit, waitsFor }, waitsFor === 'command' ? 'the command in Rhino ends' : undefined);
+  }
 
   function run(...args: Parameters<typeof runNow>): Promise<RhinoOutcome> {
     const outcome = runNow(...args);
@@ -202,16 +210,17 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       else showFailure({ document: owner, src, label }, NOT_OPEN);
       return refusedEdit(NOT_OPEN, true);
     }
-    const answer = await apply(edit, since);
-    if (answer.status === 'busy') queue.hold(edit);
-    else if (answer.status === 'command_running') {
-      queue.hold({ ...edit, waitsFor: 'command' }, 'the command in Rhino ends');
+    const older = queue.olderThan(edit);
+    if (older) {
+      hold(edit, older.waitsFor);
+      return { status: 'waiting' };
     }
+    const answer = await apply(edit, since);
+    if (answer.status === 'busy') hold(edit, 'agent');
+    else if (answer.status === 'command_running') hold(edit, 'command');
     // After a refusal, the user has been told about the newer state and may replace it.
     const again = () => void run(edit, answer.status === 'stale' ? now() : since);
-    const outcome = outcomeOf(edit, answer, again);
-    queue.dropObsolete(edit, outcome);
-    return outcome;
+    return outcomeOf(edit, answer, again);
   }
 
   function inOrder(step: () => Promise<EditOutcome>): Promise<EditOutcome> {
