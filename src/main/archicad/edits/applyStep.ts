@@ -16,13 +16,7 @@ import type { ArchicadPlans } from '../plan/plans';
 import { archicadEditFailure, type EditContext } from './editContext';
 import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds/operationKind';
 import { readOpeningsByPosition, type WallOpenings } from './kinds/wallOpenings';
-import {
-  type EditSpan,
-  failureBetween,
-  findCompletedOperation,
-  findLostOutcome,
-  type LostOutcome,
-} from './lostAnswers';
+import { type EditSpan, failureBetween, findLostOutcome, type LostOutcome } from './lostAnswers';
 import { uniqueIds } from './replies';
 import {
   archicadOpTouchedIds,
@@ -139,7 +133,7 @@ async function runAndRecord(
   const { operations, label, databaseId } = request;
   const ids = operations.some(makesUnknownIds) ? [] : touchedBy(request);
   // Called before the edit is noted, so that changes by others aren't attributed to it.
-  const reported = await journal.recordReported();
+  await journal.recordReported();
   const note = journal.noteEditorOp(ids, journalOpOf(request), label);
   const before = journal.revision();
   const run = await runUnderLock(ctx, request, mode, history, parts);
@@ -149,12 +143,12 @@ async function runAndRecord(
   if (hasChanges) note.settle(created, refusedBy(run.ran));
   else note.drop();
   if (!databaseId) parts.plans.noteCreatedElements(file, created);
-  const span = { journal, before, reported, endedAt: Date.now() };
+  const span = { journal, before, endedAt: Date.now() };
   history.settle();
   // Checked after a failure as well, so that the changes made before it become visible.
   await journal.check(hasChanges ? 'write' : 'read');
   note.end(created, journal.hasCheckedSince(span.endedAt));
-  return { run: withFoundDone(request, run, span), span };
+  return { run, span };
 }
 
 const touchedBy = ({ operations }: StepRequest): readonly string[] =>
@@ -254,19 +248,6 @@ async function noteRefusal(
       result: status === 'unknown' ? 'unknown' : 'failed',
     })
     .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
-}
-
-/** Treats an operation whose response was lost as completed if the elements show that it was. */
-function withFoundDone(request: StepRequest, run: RunUnderLock, span: EditSpan): RunUnderLock {
-  const found = run.isUnclear ? findCompletedOperation(request, run, span) : null;
-  if (!found) return run;
-  const ran = [...run.ran, found];
-  return {
-    ...run,
-    ran,
-    isUnclear: false,
-    failure: ran.length < request.operations.length ? run.failure : null,
-  };
 }
 
 /** Lists the elements of the failed operation and of all operations after it as refused. */
@@ -412,7 +393,7 @@ async function runUnderLock(
     (error: unknown) => ({
       ran: [],
       cleanup: [],
-      failure: { error, undoing: null },
+      failure: { error },
       stories: [],
       openings: new Map(),
     }),

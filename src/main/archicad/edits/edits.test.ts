@@ -66,41 +66,13 @@ test('the completed part of an edit that was refused halfway can be undone', asy
   expect(await project.redo()).toMatchObject({ status: 'ok', result: { ids: [id], failed: [] } });
 });
 
-test.each<[string, string, ArchicadOp, object]>([
-  [
-    'cut',
-    'MoveElements',
-    move(column),
-    {
-      status: 'failed',
-      message: 'The connection to Archicad was interrupted. Nothing was changed: try again.',
-    },
-  ],
-  [
-    'lose',
-    'MoveElements',
-    move(column),
-    { status: 'ok', result: { ids: [column], undo: { canUndo: true } } },
-  ],
-  [
-    'lose',
-    'MultiplyElements',
-    copy(column),
-    {
-      status: 'unknown',
-      message: /^Edit 1: The connection to Archicad was interrupted. One element has already changed/,
-    },
-  ],
-])('determines the outcome of an edit without a response (%s %s)', async (way, command, op, outcome) => {
+test.each([
+  ['cut', 'failed', 'The connection to Archicad was interrupted. Nothing was changed: try again.'],
+  ['lose', 'unknown', /^Edit 1: The connection to Archicad was interrupted. One element has already changed/],
+])('determines the outcome of an edit without a response (%s)', async (way, status, message) => {
   const project = await openForEditing();
-  const { house } = project.archicad;
-  const before = contentOf(house, new Set());
-  project.archicad.act(way, { command });
-  const answer = await project.edit(op);
-  expect(answer).toMatchObject(outcome);
-  if (answer.status !== 'ok') return;
-  expect(await project.undo()).toMatchObject({ status: 'ok' });
-  expect(contentOf(house, new Set())).toEqual(before);
+  project.archicad.act(way, { command: 'MoveElements' });
+  expect(await project.edit(move(column))).toMatchObject({ status, message });
 });
 
 test('refuses only edits of elements that someone else has changed', async () => {

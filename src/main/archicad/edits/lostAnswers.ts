@@ -3,50 +3,14 @@ import { ArchicadBridgeError } from '../bridge';
 import type { ArchicadJournal } from '../journal/ArchicadJournal';
 import { idsOf, type JournalRevision } from '../journal/ChangeLog';
 import { archicadEditFailure, asSentence, type EditFailure } from './editContext';
-import { NOTHING_DONE } from './kinds/operationKind';
 import { uniqueIds } from './replies';
-import {
-  archicadOpTouchedIds,
-  isOneCommand,
-  type RanOperation,
-  type SequenceResult,
-  showsInElements,
-} from './sequence';
+import { type SequenceResult, showsInElements } from './sequence';
 
 export interface EditSpan {
   readonly journal: ArchicadJournal;
   /** Revision before the edit. */
   readonly before: JournalRevision;
-  /** Elements that others had changed before the edit, and that the check after it finds again. */
-  readonly reported: readonly string[];
   readonly endedAt: number;
-}
-
-/**
- * Returns the operation whose response was lost if its elements show that it was completed. Returns null if
- * they don't, or if another operation or a user of Archicad has changed them as well.
- */
-export function findCompletedOperation(
-  { operations }: { readonly operations: readonly ArchicadOp[] },
-  { ran, failure }: SequenceResult,
-  { journal, before, reported: reportedBefore, endedAt }: EditSpan,
-): RanOperation | null {
-  const op = operations[ran.length];
-  const isLost = failure?.error instanceof ArchicadBridgeError && failure.error.isLost;
-  if (!op || !isLost || !isOneCommand(op) || !journal.hasCheckedSince(endedAt)) return null;
-  const ok = archicadOpTouchedIds(op);
-  const ids = uniqueIds(ok);
-  const { complete, sets } = journal.changesSince(before.counter ?? 0, before.session);
-  // Archicad only reports changes by its users. Checks also find those of edits.
-  const reported = sets.filter(({ checkpoint }) => !checkpoint).flatMap(idsOf);
-  const others = new Set(
-    uniqueIds([...ran.flatMap((each) => archicadOpTouchedIds(each.op)), ...reported, ...reportedBefore]),
-  );
-  const changed = new Set(
-    sets.flatMap(({ modified, deleted }) => (op.op === 'ac.delete' ? deleted : modified)),
-  );
-  const isDone = complete && ids.every((id) => changed.has(id) && !others.has(id));
-  return isDone ? { op, result: { ...NOTHING_DONE, ok }, undoing: failure.undoing } : null;
 }
 
 export type LostOutcome = EditFailure | { readonly status: 'unknown'; readonly message: string };

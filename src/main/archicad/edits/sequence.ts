@@ -64,7 +64,6 @@ export function archicadOpTouchedIds(op: ArchicadOp): readonly string[] {
 }
 
 export const showsInElements = (op: ArchicadOp): boolean => kindOf(op).showsInElements === true;
-export const isOneCommand = (op: ArchicadOp): boolean => kindOf(op).isOneCommand?.(op) === true;
 export const makesUnknownIds = (op: ArchicadOp): boolean => kindOf(op).makesUnknownIds === true;
 export const leavesStep = (op: ArchicadOp): boolean => kindOf(op).leavesNoStep !== true;
 
@@ -82,18 +81,12 @@ export interface RanOperation {
   readonly undoing: Undoing | null;
 }
 
-interface Failure {
-  readonly error: unknown;
-  /** How to undo the operation that failed. */
-  readonly undoing: Undoing | null;
-}
-
 export interface SequenceResult {
   readonly ran: readonly RanOperation[];
   /** Operations that delete the data stored for undoing, including that of the failed operation. */
   readonly cleanup: readonly ArchicadOp[];
   /** The error that ended the sequence early. The operations before it remain in effect. */
-  readonly failure: Failure | null;
+  readonly failure: { readonly error: unknown } | null;
 }
 
 /** Returns the operation as a redo repeats it. */
@@ -126,10 +119,9 @@ export async function runArchicadOpSequence(
 ): Promise<SequenceResult> {
   const ran: RanOperation[] = [];
   const cleanup: ArchicadOp[] = [];
-  let undoing: Undoing | null = null;
   try {
     for (const [index, op] of operations.entries()) {
-      undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
+      const undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
       cleanup.push(...(undoing?.cleanup ?? []));
       onOperation(true);
       ran.push({ op, result: refusedWithHost(op, ran) ?? (await run(archicad, op)), undoing });
@@ -137,6 +129,6 @@ export async function runArchicadOpSequence(
     }
     return { ran, cleanup, failure: null };
   } catch (error) {
-    return { ran, cleanup, failure: { error, undoing } };
+    return { ran, cleanup, failure: { error } };
   }
 }

@@ -207,12 +207,10 @@ export class ArchicadJournal {
 
   /**
    * Records the changes that Archicad has reported so far, instead of waiting for more, and who made them.
-   * Returns the elements reported since the last check, which the next check finds again.
    */
-  async recordReported(): Promise<readonly string[]> {
+  async recordReported(): Promise<void> {
     this.#flush();
     await this.#attributing;
-    return [...this.#reported];
   }
 
   async freshen(isNow = false): Promise<void> {

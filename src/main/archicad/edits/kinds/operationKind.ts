@@ -151,11 +151,6 @@ export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
   /** Set if the operation creates, changes or deletes elements, so that they show whether it was done. */
   readonly showsInElements?: true;
   /**
-   * Whether a single command makes all changes. The operation is then complete as soon as its elements have
-   * changed.
-   */
-  readonly isOneCommand?: (op: ArchicadOp<Kind>) => boolean;
-  /**
    * Set if the ids of new elements aren't known beforehand. The journal then attributes all changes to the
    * editor while the operation runs.
    */

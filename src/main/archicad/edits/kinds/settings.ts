@@ -17,7 +17,6 @@ export const settings = {
   ...modification,
   'ac.header': {
     showsInElements: true,
-    isOneCommand: () => true,
     run: (archicad, { ids, set }) =>
       sendToEach(archicad, ['SetDetailsOfElements', 'elementsWithDetails', 'elementId'], ids, {
         details: set,

@@ -186,7 +186,6 @@ async function paste(
 export const transforms = {
   'ac.move': {
     showsInElements: true,
-    isOneCommand: ({ copy }) => copy !== true,
     run: (archicad, { ids, by, copy }) =>
       copy
         ? archicad.run({ op: 'ac.multiply', ids, count: 1, by })
@@ -197,7 +196,6 @@ export const transforms = {
   },
   'ac.rotate': {
     showsInElements: true,
-    isOneCommand: ({ copy }) => copy !== true,
     run(archicad, { ids, origin, angle, copy }) {
       if (copy) return archicad.run({ op: 'ac.multiply', ids, count: 1, rotation: { origin, angle } });
       const [x, y] = origin;
@@ -217,7 +215,6 @@ export const transforms = {
   },
   'ac.mirror': {
     showsInElements: true,
-    isOneCommand: ({ copy }) => copy !== true,
     run: mirror,
     async inverse({ ids, axis, copy }, archicad) {
       if (copy === true) return { undo: deleteCreated };
@@ -261,7 +258,6 @@ export const transforms = {
   },
   'ac.delete': {
     showsInElements: true,
-    isOneCommand: () => true,
     async run(archicad, { ids }) {
       const reply = await archicad.tapir('DeleteElements', { elements: elementsOf(ids) });
       const { ok, failed } = perIdOutcome(reply, ids);
