@@ -235,7 +235,6 @@ function createCore(
       platform,
       owner,
       moveToTrash: shell.system.moveToTrash,
-      computerId: computer,
       onMoved: (from, to) => moveDocumentData(from, to, home),
     }),
     projectFolders: createProjectFolders(shell),

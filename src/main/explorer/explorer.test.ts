@@ -24,7 +24,6 @@ import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { isUnderWine, posixTest } from '../../shell/testing/systems';
 import { openPage } from '../handlers/testing/openPage';
 import { createExplorer, type Explorer } from './explorer';
-import { computerMark } from './unfinishedCopies';
 
 /** Folder of a server that doesn't respond. */
 const SERVER = '/mnt/office';
@@ -52,7 +51,6 @@ beforeEach(async () => {
   explorer = createExplorer({
     platform: process.platform,
     owner,
-    computerId: 'here',
     moveToTrash: async (paths) => {
       trashed.push(...paths);
       for (const path of paths) await rm(path, { recursive: true });
@@ -314,36 +312,11 @@ describe('importing', () => {
     expect(dates).toEqual([1, 2, 3, 1]);
   });
 
-  it('removes only the incomplete copies of this computer whose process has ended', async () => {
-    const copyBy = (computer: string, pid: number) => `.dolva-copy-${computer}-${pid}-a.tmp`;
-    const own = computerMark('here');
-    const kept = [copyBy(computerMark('server'), 999999999), copyBy(own, process.pid)].sort();
-    await write(...[...kept, copyBy(own, 999999999)].map((name) => `${name}/half`));
-    await explorer.readFolder(PAGE, root);
-    await vi.waitFor(async () => expect((await readdir(root)).sort()).toEqual(kept));
-  });
-
   it('copies files of the same name at the same time', async () => {
     await write('north/Model.ifc', 'south/Model.ifc', 'all/x');
     const copies = ['north', 'south'].map((side) => bring('copy', 'all', join(root, side, 'Model.ifc')));
     expect(await Promise.all(copies)).toMatchObject([{ failed: [] }, { failed: [] }]);
     expect((await readdir(join(root, 'all'))).sort()).toEqual(['Model copy.ifc', 'Model.ifc', 'x']);
-  });
-
-  it('keeps a folder in place while something is being copied into it', async () => {
-    const scans = Array.from({ length: 1000 }, (_, index) => `scans/${index}.las`);
-    await write(...scans, 'site/2026/x');
-    const copy = bring('copy', 'site/2026', join(root, 'scans'));
-    await vi.waitFor(async () => expect(await readdir(join(root, 'site/2026'))).toHaveLength(2), {
-      interval: 1,
-    });
-    const busy = { code: 'busy', message: 'Something is still being copied into "2026".' };
-    const site = join(root, 'site');
-    expect(await explorer.rename(PAGE, { path: site, newName: 'plot' })).toMatchObject(busy);
-    expect(await explorer.trash(PAGE, { paths: [join(site, '2026')] })).toMatchObject({ failed: [busy] });
-    expect(await bring('move', 'scans', site)).toMatchObject({ failed: [busy] });
-    expect(await copy).toMatchObject({ failed: [] });
-    expect(await explorer.rename(PAGE, { path: site, newName: 'plot' })).toMatchObject({ ok: true });
   });
 
   posixTest('leaves no incomplete copies if copying fails', async () => {

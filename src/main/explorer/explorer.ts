@@ -1,5 +1,4 @@
 import { stat } from 'node:fs/promises';
-import { hostname } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import { realPathOf } from '../../node/realPathOf';
 import type { Owner } from '../../shared/lifecycle';
@@ -23,12 +22,10 @@ import { createEntry, notAFolder } from './createEntry';
 import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import { FileWatches } from './FileWatches';
 import { importEntries } from './importEntries';
-import { RunningCopies } from './RunningCopies';
 import { refuseUnreachable, whileReachable } from './reachable';
 import { readFolder } from './readFolder';
 import { renameEntry } from './renameEntry';
 import { trashEntries } from './trashEntries';
-import { computerMark } from './unfinishedCopies';
 import { watchExplorerRoot } from './watchExplorerRoot';
 
 /**
@@ -66,20 +63,10 @@ export interface ExplorerOptions {
    * Called when a file or folder has been moved or renamed. Pages get the result of the operation afterwards.
    */
   readonly onMoved?: (from: string, to: string) => Promise<void>;
-  /** Id of this computer. Defaults to its name in the network. */
-  readonly computerId?: string | null;
 }
 
-export function createExplorer({
-  platform,
-  owner,
-  moveToTrash,
-  onMoved,
-  computerId = null,
-}: ExplorerOptions): Explorer {
-  const computer = computerMark(computerId ?? hostname());
+export function createExplorer({ platform, owner, moveToTrash, onMoved }: ExplorerOptions): Explorer {
   const roots = new ExplorerRoots(platform);
-  const copies = new RunningCopies(roots);
   const watches = new Map<number, TreeWatch>();
   /**
    * Identifies the latest attempt of each page to open a root. If an older one finishes later, it is ignored.
@@ -184,7 +171,7 @@ export function createExplorer({
       resultOf(async () => {
         // The folder is watched before it is read, so that no change in between is missed.
         const path = await cover(page, folder);
-        return whileReachable(path, readFolder(path, computer));
+        return whileReachable(path, readFolder(path));
       }),
     followFiles: async (page, paths) => {
       followedFiles.set(page, paths);
@@ -193,14 +180,14 @@ export function createExplorer({
     create: (page, request) => resultOf(() => createEntry(roots, page, request)),
     rename: (page, request) =>
       resultOf(async () => {
-        const renamed = await renameEntry(roots, page, request, copies);
+        const renamed = await renameEntry(roots, page, request);
         await onMoved?.(request.path, renamed.path);
         return renamed;
       }),
-    trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash, copies)),
+    trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash)),
     importEntries: (page, request) =>
       resultOf(async () => {
-        const answer = await importEntries(roots, page, request, { computer, copies });
+        const answer = await importEntries(roots, page, request);
         if (request.mode === 'move') for (const { from, to } of answer.imported) await onMoved?.(from, to);
         return answer;
       }),

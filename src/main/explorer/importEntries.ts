@@ -1,19 +1,17 @@
-import { lstat, rename, stat } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { lstat, mkdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
-import { errorCodeOf } from '../../node/errorCodeOf';
 import { realPathOf } from '../../node/realPathOf';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
 import { suffixedName } from '../../shell/suffixedName';
 import { ExplorerRefusal, explorerError } from '../files/failures';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
-import { type Content, copyComplete, removeCopied } from './copyComplete';
+import { copyComplete } from './copyComplete';
 import { existsHere, notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
-import type { RunningCopies } from './RunningCopies';
 import { refuseUnreachable, whileReachable } from './reachable';
 import { statusOrNull } from './statusOrNull';
-import { removeCopy, unfinishedCopyName } from './unfinishedCopies';
 
 const MAX_SOURCES = 1000;
 const MAX_COPY_NAMES = 1000;
@@ -27,12 +25,6 @@ interface Target {
   readonly realPath: string;
 }
 
-export interface Copying {
-  /** Mark of this computer in the names of unfinished copies. */
-  readonly computer: string;
-  readonly copies: RunningCopies;
-}
-
 /**
  * Runs the last step of each copy: choosing a free name and taking it. Two copies that end at the same time
  * would otherwise choose the same name.
@@ -43,7 +35,6 @@ export async function importEntries(
   roots: ExplorerRoots,
   owner: number,
   request: ExplorerImportRequest,
-  copying: Copying,
 ): Promise<ExplorerImportAnswer> {
   const { mode, sources } = request;
   if (mode !== 'copy' && mode !== 'move') {
@@ -64,8 +55,8 @@ export async function importEntries(
     try {
       if (!isAbsolutePath(from)) throw new ExplorerRefusal('unknown', 'The path must be absolute.');
       const to = await (mode === 'move'
-        ? moveInto(roots, owner, from, target, copying)
-        : copyInto(roots, resolve(from), target, copying));
+        ? moveInto(roots, owner, from, target)
+        : copyInto(roots, resolve(from), target));
       if (to !== null) imported.push({ from, to });
     } catch (error) {
       const { code, message } = explorerError(error);
@@ -81,7 +72,6 @@ async function moveInto(
   owner: number,
   from: string,
   target: Target,
-  copying: Copying,
 ): Promise<string | null> {
   const { path } = await roots.resolveInRoot(owner, from, 'entry');
   const name = basename(path);
@@ -93,45 +83,16 @@ async function moveInto(
       throw new ExplorerRefusal('invalid_name', `"${name}" cannot be moved into itself.`);
     }
   }
-  await copying.copies.check(path);
-  const refuseTakenName = async () => {
-    if (!(await statusOrNull(join(target.path, name)))) return name;
+  const to = join(target.path, name);
+  if (await statusOrNull(to)) {
     const folder = basename(target.path) || target.path;
     throw new ExplorerRefusal('exists', `"${name}" already exists in "${folder}".`);
-  };
-  const to = join(target.path, await refuseTakenName());
-  try {
-    await rename(path, to);
-    return to;
-  } catch (error) {
-    if (errorCodeOf(error) !== 'EXDEV') throw error;
   }
-  return moveToOtherDrive(path, target, copying, refuseTakenName);
-}
-
-/** Copies an item to a folder on another drive, and removes the original when the copy is complete. */
-async function moveToOtherDrive(
-  path: string,
-  target: Target,
-  copying: Copying,
-  chooseName: () => Promise<string>,
-): Promise<string> {
-  const { to, copied } = await copyNew(path, target, copying, chooseName);
-  try {
-    await removeCopied(path, copied);
-  } catch (error) {
-    const { code, message } = explorerError(error);
-    throw new ExplorerRefusal(code, `It was copied, but the original could not be removed. ${message}`);
-  }
+  await rename(path, to);
   return to;
 }
 
-async function copyInto(
-  roots: ExplorerRoots,
-  from: string,
-  target: Target,
-  copying: Copying,
-): Promise<string> {
+async function copyInto(roots: ExplorerRoots, from: string, target: Target): Promise<string> {
   await refuseUnreachable(from);
   const source = await realPathOf(from);
   const status = await stat(source);
@@ -142,45 +103,34 @@ async function copyInto(
   if (status.isDirectory() && roots.isWithin(source, target.realPath)) {
     throw new ExplorerRefusal('invalid_name', `"${name}" cannot be copied into itself.`);
   }
-  const { to } = await copyNew(source, target, copying, () => freeCopyName(target.path, name));
-  return to;
+  const copying = copyAs(name, source, target.path);
+  return whileReachable(source, whileReachable(target.path, copying, COPY_MS), COPY_MS);
 }
 
 /**
- * Copies an item under a temporary name and renames it when it is complete. Otherwise, a full disk or a power
- * failure could leave an incomplete copy that looks complete. The name is chosen at the end, because another
- * item may have taken it during the copy.
+ * Copies an item into a folder of its own, and moves the copy out when it is complete. Otherwise, a full disk or a
+ * power failure could leave an incomplete copy that looks complete. Returns the path of the copy.
  */
-function copyNew(
-  source: string,
-  folder: Target,
-  { computer, copies }: Copying,
-  chooseName: () => Promise<string>,
-): Promise<{ readonly to: string; readonly copied: Content }> {
-  return copies.run(folder.realPath, async () => {
-    const temporary = join(folder.path, unfinishedCopyName(computer));
-    const moveInPlace = async () => {
-      const to = join(folder.path, await chooseName());
-      // While a virus scanner holds the copy, another program may save a file with the same name.
-      await moveOver(temporary, to, async () => {
-        if (await statusOrNull(to)) throw existsHere(basename(to));
-      });
-      return to;
-    };
-    const copying = copyComplete(source, temporary).catch((error: unknown) => {
-      throw namingItem(error, source);
+async function copyAs(name: string, source: string, folder: string): Promise<string> {
+  const temporary = join(folder, `Being copied ${randomUUID().slice(0, 8)}.tmp`);
+  const copy = join(temporary, name);
+  const moveOut = async () => {
+    const to = join(folder, await freeCopyName(folder, name));
+    // While a virus scanner holds the copy, another program may save a file with the same name.
+    await moveOver(copy, to, async () => {
+      if (await statusOrNull(to)) throw existsHere(basename(to));
     });
-    try {
-      const copied = await whileReachable(source, whileReachable(folder.path, copying, COPY_MS), COPY_MS);
-      const to = await naming(() => whileReachable(folder.path, moveInPlace(), COPY_MS));
-      return { to, copied };
-    } catch (error) {
-      // While the copy waits for a server, it can't be removed yet.
-      const removal = copying.catch(() => {}).then(() => removeCopy(temporary));
-      if (!(error instanceof ExplorerRefusal && error.code === 'unreachable')) await removal;
-      throw error;
-    }
-  });
+    return to;
+  };
+  await mkdir(temporary);
+  try {
+    await copyComplete(source, copy);
+    return await naming(() => whileReachable(folder, moveOut(), COPY_MS));
+  } catch (error) {
+    throw namingItem(error, source);
+  } finally {
+    await rm(temporary, { recursive: true, force: true }).catch(() => {});
+  }
 }
 
 /** Names the item that may not be read, because the copied folder may contain thousands. */

@@ -6,9 +6,8 @@ import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
 import { STATUS_READS, targetStatus } from '../../shell/answering';
 import { isMacPackage } from '../../shell/macPackages';
-import { COPYING, isHiddenName, isUndecodable } from '../files/names';
+import { isHiddenName, isUndecodable } from '../files/names';
 import { extensionOf } from '../files/paths';
-import { removeUnfinishedCopies } from './unfinishedCopies';
 
 const MAX_ENTRIES = 5000;
 const READ_AHEAD = 1000;
@@ -22,20 +21,16 @@ interface Item {
 
 /**
  * Returns the first 5,000 entries of a folder in sorted order. The folder is read in pieces, and surplus
- * entries are dropped on the way, so that a folder with 100,000 files doesn't block the process. Also removes
- * the incomplete copies that an earlier app on this computer has left there.
+ * entries are dropped on the way, so that a folder with 100,000 files doesn't block the process.
  */
-export async function readFolder(path: string, computer: string): Promise<ExplorerListing> {
-  const unfinished: string[] = [];
+export async function readFolder(path: string): Promise<ExplorerListing> {
   const links: string[] = [];
   const found = new FirstItems();
   for await (const entry of await opendir(path, { bufferSize: READ_AHEAD })) {
-    if (entry.name.startsWith(COPYING)) unfinished.push(entry.name);
     if (isHiddenName(entry.name)) continue;
     if (entry.isSymbolicLink()) links.push(entry.name);
     else found.add({ name: entry.name, kind: isUnfolded(entry) ? 'folder' : 'file' });
   }
-  void removeUnfinishedCopies(path, unfinished, computer);
   const targets = await inBatches(links, STATUS_READS, async (name) => {
     const target = await targetStatus(join(path, name));
     return { name, kind: target?.isDirectory() ? 'folder' : 'file', target } as const;

@@ -4,14 +4,12 @@ import type { ExplorerRenameRequest } from '../../shared/records/files';
 import { isSameIgnoringCase, renameItself } from '../files/renameItself';
 import { checkedName, existsHere } from './createEntry';
 import type { ExplorerRoots } from './ExplorerRoots';
-import type { RunningCopies } from './RunningCopies';
 import { statusOrNull } from './statusOrNull';
 
 export async function renameEntry(
   roots: ExplorerRoots,
   owner: number,
   request: ExplorerRenameRequest,
-  copies: RunningCopies,
 ): Promise<{ path: string }> {
   const newName = checkedName(request.newName);
   const { path } = await roots.resolveInRoot(owner, request.path, 'entry');
@@ -19,7 +17,6 @@ export async function renameEntry(
   await lstat(path);
   const name = basename(path);
   if (newName === name) return { path };
-  await copies.check(path);
 
   const target = join(dirname(path), newName);
   if (!(await statusOrNull(target))) {

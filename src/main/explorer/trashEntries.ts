@@ -3,14 +3,12 @@ import type { ExplorerTrashAnswer, ExplorerTrashRequest, ItemFailure } from '../
 import type { ShellSystem } from '../../shell/shell';
 import { ExplorerRefusal, trashError } from '../files/failures';
 import type { ExplorerRoots } from './ExplorerRoots';
-import type { RunningCopies } from './RunningCopies';
 
 export async function trashEntries(
   roots: ExplorerRoots,
   owner: number,
   request: ExplorerTrashRequest,
   moveToTrash: ShellSystem['moveToTrash'],
-  copies: RunningCopies,
 ): Promise<ExplorerTrashAnswer> {
   if (!Array.isArray(request.paths)) throw new ExplorerRefusal('unknown', 'No paths to remove.');
   const texts = request.paths.filter((path) => typeof path === 'string');
@@ -28,7 +26,6 @@ export async function trashEntries(
     try {
       const entry = await roots.resolveInRoot(owner, path, 'entry');
       await lstat(entry.path);
-      await copies.check(entry.path);
       waiting.set(path, entry.path);
     } catch (error) {
       fail(path, error);

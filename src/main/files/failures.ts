@@ -36,6 +36,7 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   EMFILE: BUSY,
   ENFILE: BUSY,
   ETXTBSY: BUSY,
+  EXDEV: ['unknown', 'The folder is on another drive. Copy it there instead.'],
   ENAMETOOLONG: ['invalid_name', 'That name is too long.'],
 };
 
@@ -43,7 +44,7 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
 const LOST_CONNECTIONS =
   /^E(?:HOSTDOWN|HOSTUNREACH|NETDOWN|NETUNREACH|NETRESET|NOTCONN|CONN\w+|TIMEDOUT|STALE)$/;
 
-export function isConnectionLost(error: unknown): boolean {
+function isConnectionLost(error: unknown): boolean {
   return LOST_CONNECTIONS.test(errorCodeOf(error) ?? '');
 }
 

@@ -15,9 +15,9 @@ export const WRITING_MS = 2000;
 /** Maximum time in ms since the last change of a file that another program may still be writing. */
 const RECENT_MS = 5000;
 /** Time in ms without a change after which a file counts as complete. */
-export const QUIET_MS = 1000;
+const QUIET_MS = 1000;
 /** Maximum time in ms to wait until a file is complete. */
-export const MAX_WAIT_MS = 10_000;
+const MAX_WAIT_MS = 10_000;
 const POLL_MS = 100;
 
 const MAX_OWN_VERSIONS = 1000;
@@ -44,7 +44,7 @@ export function changedRecently(status: Status, ms: number): boolean {
 }
 
 /** Whether another program may still be writing the file. */
-export const mayBeIncomplete = (status: Status): boolean => changedRecently(status, RECENT_MS);
+const mayBeIncomplete = (status: Status): boolean => changedRecently(status, RECENT_MS);
 
 /**
  * Returns the status of a file once no other program is writing it any more. Returns null if the file doesn't

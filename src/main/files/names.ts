@@ -1,12 +1,9 @@
 const HIDDEN = new Set(['.ds_store', 'thumbs.db', 'desktop.ini']);
 const IGNORED = new Set(['.git', 'node_modules', '.ds_store', 'thumbs.db']);
 
-/** Prefix of the temporary names of copies. It is followed by the computer and the process that copy. */
-export const COPYING = '.dolva-copy-';
-
 /** Whether a name belongs to a temporary or system file, which is never listed. */
 export function isHiddenName(name: string): boolean {
-  return name.startsWith('~$') || name.startsWith(COPYING) || HIDDEN.has(name.toLowerCase());
+  return name.startsWith('~$') || HIDDEN.has(name.toLowerCase());
 }
 
 /**
