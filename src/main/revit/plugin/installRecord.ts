@@ -5,7 +5,7 @@ import { parsedJson } from '../../../shared/parsedJson';
 import { fieldsOf, textOr, textsOf } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
 import { revitExtensionFolder } from './extension';
-import { type ChangedSetting, ROUTES_HOST, ROUTES_PORT } from './pyRevitConfig';
+import { ROUTES_HOST, ROUTES_PORT } from './pyRevitConfig';
 
 /** Version of pyRevit for which the extension was made. */
 export const PYREVIT_VERSION = '7.0.0.26278';
@@ -22,8 +22,8 @@ export interface PyRevitInstallRecord {
   readonly warnings: readonly string[];
   /** Version of pyRevit and the installed Revits when it was last attached to new ones. */
   readonly attachedFor?: string | undefined;
-  /** Settings to restore when the plugin is turned off. */
-  readonly settings: readonly ChangedSetting[];
+  /** Whether pyRevit's server was on before the plugin was turned on. Undefined while the plugin is off. */
+  readonly wasServing: boolean | undefined;
 }
 
 export const revitLibraryPath = (userData: string) =>
@@ -34,7 +34,7 @@ const placeOf = (userData: string) => join(revitLibraryPath(userData), 'install.
 export async function readPyRevitInstallRecord(userData: string): Promise<PyRevitInstallRecord | null> {
   const stored = parsedJson(await readFile(placeOf(userData), 'utf8').catch(() => ''));
   if (!isRecord(stored) || stored.version !== PYREVIT_VERSION) return null;
-  const { extensionPath, installedAt, attachedFor, warnings } = stored;
+  const { extensionPath, installedAt, attachedFor, warnings, wasServing } = stored;
   const { host, port, enabled } = fieldsOf(stored.routes);
   return {
     installedBy: stored.installedBy === 'dolva' ? 'dolva' : 'existing',
@@ -47,8 +47,7 @@ export async function readPyRevitInstallRecord(userData: string): Promise<PyRevi
     restartRequired: stored.restartRequired === true,
     installedAt: textOr(installedAt, ''),
     attachedFor: textOr(attachedFor, undefined),
-    // The cast is safe, because only `writePyRevitInstallRecord` writes the settings.
-    settings: Array.isArray(stored.settings) ? (stored.settings as readonly ChangedSetting[]) : [],
+    wasServing: typeof wasServing === 'boolean' ? wasServing : undefined,
     warnings: textsOf(warnings),
   };
 }

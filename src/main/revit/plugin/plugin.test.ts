@@ -153,15 +153,17 @@ test('pyRevit is installed, gets the extension, and is restored when the plugin 
   expect(pyRevitCalls()).toEqual([`extensions paths forget ${root}`, 'configs routes disable']);
 });
 
-test('turning the plugin off restores the user’s own pyRevit settings', async () => {
-  const { plugin, options, config } = windows();
-  const own = `${OWN}[routes]\nenabled = false\nport = 50000\n`;
-  writeFileSync(config, own);
-  await plugin.enable(options);
-  expect(readFileSync(config, 'utf8')).toContain('port = 48884');
-  await plugin.enable(options);
+test.each([
+  [true, []],
+  [false, ['configs routes disable']],
+])('turning the plugin off leaves pyRevit’s server as it was (on: %j)', async (enabled, expected) => {
+  const { plugin, options, config, pyRevitCalls } = windows();
+  writeFileSync(config, `${OWN}[routes]\nenabled = ${enabled}\n`);
+  // The second time, Dolva has already turned the server on.
+  for (let time = 0; time < 2; time += 1) await plugin.enable(options);
+  pyRevitCalls();
   await plugin.disable(options);
-  expect(readFileSync(config, 'utf8').trim()).toBe(own.trim());
+  expect(pyRevitCalls().slice(1)).toEqual(expected);
 });
 
 test('problems of the installation are reported while the plugin is on', async () => {
@@ -189,7 +191,7 @@ test('problems of the installation are reported while the plugin is on', async (
   expect(error).not.toContain('Downloading');
   pyRevitCalls();
   expect(await plugin.disable(options)).toMatchObject({ restartRequired: false, error: null });
-  expect(pyRevitCalls()).toEqual([`extensions paths forget ${root}`]);
+  expect(pyRevitCalls()).toEqual([`extensions paths forget ${root}`, 'configs routes disable']);
 });
 
 test.each<[string, RegExp, ProcessResult, string]>([

@@ -19,18 +19,7 @@ import {
   writePyRevitInstallRecord,
 } from './installRecord';
 import { createPyRevit, type PyRevitFound, type PyRevitRun, SHORT_RUN_MS, tailLines } from './pyRevit';
-import {
-  type ChangedSetting,
-  changedSettings,
-  enableRevitRoutes,
-  matchesFolder,
-  ROUTES_HOST,
-  ROUTES_PORT,
-  readRevitRoutes,
-  readSettings,
-  restoreSettings,
-  writeSettings,
-} from './pyRevitConfig';
+import { enableRevitRoutes, matchesFolder, ROUTES_HOST, ROUTES_PORT, readRevitRoutes } from './pyRevitConfig';
 
 const RELOAD_MS = 15_000;
 const EXTENSION = 'Dolva';
@@ -186,12 +175,14 @@ export function createRevitPlugin(
     const before = await readPyRevitInstallRecord(userData);
     await mkdir(revitLibraryPath(userData), { recursive: true });
     const { cli, isNew } = await getPyRevit();
-    const own = await readSettings((await pyRevit.findPyRevit()).configPath).catch(() => null);
+    const { configPath: oldConfigPath } = await pyRevit.findPyRevit();
+    const wasServing = before?.wasServing ?? (await readRevitRoutes(oldConfigPath)).enabled;
     pyRevit.addPyRevitToPath();
     await attach(cli, warn);
     await getExtension(userData, warn);
     await registerRevitExtensionFolder(cli, userData);
     await configure(cli, warn);
+    // The calls above may have created the settings.
     const { configPath } = await pyRevit.findPyRevit();
     const unwritten = await enableRevitRoutes(configPath);
     if (unwritten) warn(unwritten);
@@ -206,45 +197,18 @@ export function createRevitPlugin(
       restartRequired,
       installedAt: new Date().toISOString(),
       warnings,
-      settings: await settingsToGiveBack(configPath, own, before?.settings ?? []),
+      wasServing,
     });
     return readRevitPluginStatus(userData, true);
   };
 
-  /**
-   * Returns the settings to restore later. When the plugin is turned on again, the file already has Dolva's
-   * settings, so the user's own values come from the earlier record.
-   */
-  const settingsToGiveBack = async (
-    configPath: string,
-    own: string | null,
-    known: readonly ChangedSetting[],
-  ): Promise<readonly ChangedSetting[]> => {
-    const now = await readSettings(configPath).catch(() => null);
-    if (own === null || now === null) return known;
-    const isKnown = ({ section, key }: ChangedSetting) =>
-      known.some((setting) => setting.section === section && setting.key === key);
-    return [...known, ...changedSettings(own, now).filter((change) => !isKnown(change))];
-  };
-
-  const giveSettingsBack = async (configPath: string, changes: readonly ChangedSetting[]): Promise<void> => {
-    if (changes.length === 0) return;
-    const now = await readSettings(configPath);
-    const restored = restoreSettings(now, changes);
-    if (restored !== now) await writeSettings(configPath, restored);
-  };
-
   const disableRevitPlugin = async (userData: string): Promise<RevitPluginStatus> => {
     const record = await readPyRevitInstallRecord(userData);
-    const { cli, configPath } = await pyRevit.findPyRevit();
+    const { cli } = await pyRevit.findPyRevit();
     if (cli !== null) {
       await changePaths(cli, 'forget', revitExtensionRoot(userData));
-      if (record?.installedBy === 'dolva') {
+      if (record?.wasServing === false) {
         await pyRevit.runPyRevit(cli, ['configs', 'routes', 'disable'], SHORT_RUN_MS);
-      } else {
-        await giveSettingsBack(configPath, record?.settings ?? []).catch((error: unknown) =>
-          console.warn('[revit] pyRevit settings not given back', error),
-        );
       }
     }
     // Warnings from the installation no longer matter.
@@ -253,7 +217,7 @@ export function createRevitPlugin(
         ...record,
         restartRequired: false,
         warnings: [],
-        settings: [],
+        wasServing: undefined,
       });
     return readRevitPluginStatus(userData, false);
   };

@@ -66,59 +66,6 @@ export function setIniKeys(text: string, section: string, values: Readonly<Recor
 const entriesOf = (values: ReadonlyMap<string, string>) =>
   [...values].map(([key, value]) => `${key} = ${value}`);
 
-/** A setting that the plugin has changed. `before` is null if it didn't exist. */
-export interface ChangedSetting {
-  readonly section: string;
-  readonly key: string;
-  readonly before: string | null;
-  readonly after: string;
-}
-
-/** Returns the settings that are new or different in the second text. */
-export function changedSettings(before: string, after: string): readonly ChangedSetting[] {
-  const sections = new Set(linesOf(after).flatMap((line) => sectionIn(line) ?? []));
-  return [...sections].flatMap((section) => {
-    const old = readIniSection(before, section);
-    return [...readIniSection(after, section)].flatMap(([key, value]) =>
-      old.get(key) === value ? [] : { section, key, before: old.get(key) ?? null, after: value },
-    );
-  });
-}
-
-/** Restores the user's own settings, except those that were changed again since. */
-export function restoreSettings(text: string, changes: readonly ChangedSetting[]): string {
-  return changes.reduce((restored, { section, key, before, after }) => {
-    if (readIniSection(restored, section).get(key) !== after) return restored;
-    return before === null
-      ? withoutKey(restored, section, key)
-      : setIniKeys(restored, section, { [key]: before });
-  }, text);
-}
-
-function withoutKey(text: string, section: string, key: string): string {
-  let current: string | null = null;
-  const kept = linesOf(text).filter((line) => {
-    current = sectionIn(line) ?? current;
-    const name = line.slice(0, Math.max(0, line.indexOf('='))).trim();
-    return current !== section || name.toLowerCase() !== key;
-  });
-  return kept.join(text.includes('\r\n') ? '\r\n' : '\n');
-}
-
-/**
- * Reads the settings as Latin-1, which preserves every byte whatever encoding the user's editor used. Returns
- * an empty text if there is no file.
- */
-export const readSettings = (configPath: string): Promise<string> =>
-  readFile(configPath, 'latin1').catch((error: NodeJS.ErrnoException) => {
-    // If an existing file can't be read, an empty text would lead to overwriting its settings.
-    if (error.code === 'ENOENT') return '';
-    throw error;
-  });
-
-export const writeSettings = (configPath: string, text: string): Promise<void> =>
-  replaceFile(configPath, Buffer.from(text, 'latin1'));
-
 /**
  * Whether a text from the settings names a folder. Paths may contain single or doubled backslashes, or
  * slashes.
@@ -150,9 +97,14 @@ export async function readRevitRoutes(configPath: string): Promise<RevitRoutes> 
 export async function enableRevitRoutes(configPath: string): Promise<string | null> {
   try {
     await mkdir(dirname(configPath), { recursive: true });
-    const text = await readSettings(configPath);
+    // Latin-1 preserves every byte, whatever encoding the user's editor used.
+    const text = await readFile(configPath, 'latin1').catch((error: NodeJS.ErrnoException) => {
+      // If an existing file can't be read, an empty text would lead to overwriting its settings.
+      if (error.code === 'ENOENT') return '';
+      throw error;
+    });
     const changed = setIniKeys(text, 'routes', ROUTES);
-    if (changed !== text) await writeSettings(configPath, changed);
+    if (changed !== text) await replaceFile(configPath, Buffer.from(changed, 'latin1'));
     return null;
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
