@@ -1,27 +1,6 @@
-import { type AddressInfo, createServer } from 'node:net';
 import { expect, test } from 'vitest';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
-import { isOwnOnLinux, PortOwners } from './portOwner';
-
-const HEAD =
-  '  sl  local_address rem_address   st tx_queue rx_queue tr tm->when retrnsmt   uid  timeout inode';
-const line = (port: number, state: string, uid: number, address = '0100007F') =>
-  `   0: ${address}:${port.toString(16).toUpperCase()} 00000000:0000 ${state} 00000000:00000000 00:00000000 00000000  ${uid}        0 1`;
-
-test.each([
-  ['the user’s own program', [line(48884, '0A', 1000)], true],
-  ['another user’s program', [line(48884, '0A', 1001)], false],
-  ['another user’s program on ::', [line(48884, '0A', 1001, '0'.repeat(32))], false],
-  [
-    'another user’s program on ::ffff:127.0.0.1',
-    [line(48884, '0A', 1001, '0000000000000000FFFF00000100007F')],
-    false,
-  ],
-  ['a program that gets no requests, on ::1', [line(48884, '0A', 1001, `${'0'.repeat(24)}01000000`)], null],
-  ['no program on the port', [line(48884, '01', 1001), line(48885, '0A', 1001)], null],
-])('checks the owner of a port on Linux: %s', (_who, lines, isOwn) => {
-  expect(isOwnOnLinux([HEAD, ...lines].join('\n'), 48884, 1000)).toBe(isOwn);
-});
+import { PortOwners } from './portOwner';
 
 const NETSTAT = [
   '  Proto  Lokale Adresse         Remoteadresse          Status           PID',
@@ -61,15 +40,4 @@ test.each([
 ])('checks the owner of a port on a Mac: %j, exit code %d', async (printed, code, isOwn) => {
   const { runProcess } = recordPrograms(() => ended(printed, '', code));
   expect(await new PortOwners({ platform: 'darwin', env: {}, runProcess }).isOwn(48884)).toBe(isOwn);
-});
-
-test.each(['127.0.0.1', '::'])('a port of this process belongs to the user: %s', async (address) => {
-  const server = createServer().listen(0, address);
-  await new Promise((resolve) => server.once('listening', resolve));
-  const { port } = server.address() as AddressInfo;
-  const { runProcess } = recordPrograms(() => ended(''));
-  const { platform, env } = process;
-  const owners = new PortOwners({ platform, env, runProcess });
-  expect(await owners.isOwn(port)).toBe(true);
-  server.close();
 });

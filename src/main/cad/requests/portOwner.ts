@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { userInfo } from 'node:os';
 import { escapeRegExp } from '../../../shared/escapeRegExp';
 import type { RunProcess } from '../../os/process';
@@ -35,8 +34,6 @@ export class PortOwners {
   /** Returns null if the system can't tell. */
   async #ask(port: number): Promise<boolean | null> {
     switch (this.system.platform) {
-      case 'linux':
-        return this.#askLinux(port);
       case 'darwin':
         return this.#askMac(port);
       case 'win32':
@@ -44,13 +41,6 @@ export class PortOwners {
       default:
         return null;
     }
-  }
-
-  async #askLinux(port: number): Promise<boolean | null> {
-    const uid = process.getuid?.() ?? -1;
-    const own = isOwnOnLinux(await readFile('/proc/net/tcp', 'utf8'), port, uid);
-    // A program that only listens on `::` also receives requests to 127.0.0.1.
-    return own ?? isOwnOnLinux(await readFile('/proc/net/tcp6', 'utf8').catch(() => ''), port, uid);
   }
 
   /** `lsof` only lists programs of the user who runs it. */
@@ -88,28 +78,6 @@ export class PortOwners {
   #run(file: string, args: readonly string[]) {
     return this.system.runProcess({ file, args: [...args], timeoutMs: ASK_MS });
   }
-}
-
-const LISTENS = '0A';
-/**
- * Matches 127.0.0.1 and the addresses that include it, in the notation of Linux: 0.0.0.0, `::` and IPv4
- * within IPv6.
- */
-const REACHED_ON_LINUX = /^(?:0{24}|0{16}FFFF0{4})?(?:0{8}|0100007F)$/;
-
-/**
- * Returns whether the program that receives requests to 127.0.0.1 on a port belongs to the user, or null if
- * the table lists no such program. `table` is one of the connection tables of Linux, in which numbers are
- * hexadecimal.
- */
-export function isOwnOnLinux(table: string, port: number, uid: number): boolean | null {
-  const wanted = port.toString(16).toUpperCase().padStart(4, '0');
-  const owners = table.split('\n').flatMap((line) => {
-    const [, local = '', , state, , , , owner] = line.trim().split(/\s+/);
-    const [address = '', at] = local.split(':');
-    return at === wanted && state === LISTENS && REACHED_ON_LINUX.test(address) ? [Number(owner)] : [];
-  });
-  return owners.length === 0 ? null : owners.every((owner) => owner === uid);
 }
 
 const WINDOWS_ITSELF = '4';
