@@ -136,30 +136,18 @@ test('each undo refers to an edit that is still running, and none to an older st
   expect(state().confirm).toBeNull();
 });
 
-test('an undo waits for a creation that has not been sent yet, and says so', async () => {
+test('an undo waits for a creation that is still running, and says so', async () => {
   const respond: ((outcome: ArchicadOpsOutcome) => void)[] = [];
   answer = () => new Promise((resolve) => respond.push(resolve));
   const undo = vi.fn(() => done());
   undoAnswer = undo;
   vi.useFakeTimers();
-  const spec = (key: string): CreateSpec => ({
-    op: 'create',
-    key,
-    label: 'Draw a wall',
-    kind: 'Wall',
-    items: [{}],
-    story: 0,
-    ghost: [],
-  });
-  void edits.runCreate(spec('first'));
-  void edits.runCreate(spec('second'));
+  for (const key of ['first', 'second']) void edits.runCreate({ ...CREATE, key });
   const undone = edits.undo();
   await vi.advanceTimersByTimeAsync(600);
   vi.useRealTimers();
   expect(messages).toEqual(['Undo waits until Archicad has finished “Draw a wall”.']);
-  expect(undo).not.toHaveBeenCalled();
-  respond[0]?.(done());
-  await vi.waitFor(() => expect(undo).toHaveBeenCalledWith('second'));
+  expect(undo).toHaveBeenCalledWith('second');
   respond[1]?.(done());
   expect(await undone).toMatchObject({ status: 'done' });
 });
@@ -458,7 +446,7 @@ const CREATE: CreateSpec = {
   ghost: [{ kind: 'path', points: [] }],
 };
 
-test('new elements are created in the order in which they were drawn, and stay drawn until the plan contains them', async () => {
+test('new elements stay drawn until the plan contains them, and only a few are created at a time', async () => {
   answer = ({ key }) => done({ created: [key], createdByOp: [[key, null]] });
   const all = Array.from({ length: 9 }, (_, at) => edits.runCreate({ ...CREATE, key: `${at}` }));
   expect(await all[8]).toMatchObject({ status: 'failed', created: [] });
@@ -468,20 +456,6 @@ test('new elements are created in the order in which they were drawn, and stay d
   expect([...state().added.values()].map(({ created }) => created)).toEqual(sent.map(({ key }) => [key]));
   offers.Retry?.();
   await vi.waitFor(() => expect(sent).toHaveLength(9));
-});
-
-test('an element that was drawn before Archicad quit can be created afterwards', async () => {
-  let respond = (_outcome: ArchicadOpsOutcome) => {};
-  answer = () => new Promise((resolve) => (respond = resolve));
-  void edits.runCreate(CREATE);
-  const second = edits.runCreate({ ...CREATE, key: 'second' });
-  await vi.waitFor(() => expect(sent).toHaveLength(1));
-  setLive({ state: 'offline', message: 'The project is not open in Archicad.' });
-  respond(done());
-  expect(await second).toMatchObject({ status: 'failed' });
-  setLive();
-  offers.Retry?.();
-  await vi.waitFor(() => expect(sent.at(-1)?.key).toBe('second'));
 });
 
 test('copies are selected, and elements that Archicad replaced stay selected', async () => {

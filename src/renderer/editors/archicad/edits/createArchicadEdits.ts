@@ -11,7 +11,6 @@ import type {
   ArchicadEditorStore,
   ArchicadEdits,
   ArchicadOutcome,
-  CreateResult,
   CreateSpec,
   EditSpec,
   PendingEdit,
@@ -131,7 +130,6 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   owner.own(queue.end);
 
   let creating = 0;
-  let lastCreation: Promise<unknown> = Promise.resolve();
   const { noteRunning, ...history } = createHistory(store);
 
   const edits: ArchicadEdits & { readonly end: Stop } = {
@@ -153,9 +151,9 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       };
       const plan = planOfDatabase(state(), databaseId);
       const attempted = attempt(edit);
-      // Creations are noted as soon as they are drawn, and reservations can't be undone.
-      if (spec.op !== 'create' && spec.op !== 'ac.reserve' && spec.op !== 'ac.release') {
-        noteRunning({ key: edit.id, label: edit.label, sent: Promise.resolve(), outcome: attempted });
+      // Reservations can't be undone.
+      if (spec.op !== 'ac.reserve' && spec.op !== 'ac.release') {
+        noteRunning({ key: edit.id, label: edit.label, outcome: attempted });
       }
       const outcome = await attempted;
       if (outcome.status === 'waiting') {
@@ -183,18 +181,12 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       if (refusal !== null) return { status: 'failed', created: [], outcome: refuse(refusal) };
       state().addGhost(ghostOf(spec));
       creating++;
-      // Creations run one after another, so that Archicad receives them in the order in which they were
-      // drawn.
-      const sent = noteSlowEdit({ src, id: spec.key, label, program: PROGRAM }, lastCreation);
-      const creation = sent.then(() => {
-        // Archicad may have quit during an earlier creation.
-        const reason = unsentReason(state().live);
-        return reason === null ? edits.runEdit(spec, spec.hostIds ?? [], databaseId) : refuse(reason);
-      });
-      noteRunning({ key: spec.key, label, sent, outcome: creation });
-      lastCreation = creation.catch(() => {});
       try {
-        return creationResult(spec, await creation);
+        const outcome = await edits.runEdit(spec, spec.hostIds ?? [], databaseId);
+        const reply = replyOf(outcome);
+        if (!reply) state().dropGhost(spec.key);
+        const created = reply?.createdByOp[0] ?? reply?.created ?? [];
+        return { status: placementStatus(outcome), created, outcome };
       } finally {
         creating--;
       }
@@ -210,13 +202,6 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     discardPending: () => queue.discard(),
     end: owner.end,
   };
-
-  function creationResult(spec: CreateSpec, outcome: ArchicadOutcome): CreateResult {
-    const reply = replyOf(outcome);
-    if (!reply) state().dropGhost(spec.key);
-    const created = reply?.createdByOp[0] ?? reply?.created ?? [];
-    return { status: placementStatus(outcome), created, outcome };
-  }
 
   owner.own(
     store.subscribe((now, before) => {

@@ -5,8 +5,7 @@ import type {
   ArchicadUndoState,
 } from '../../../../shared/cad/archicad/operations';
 import { becomes } from '../../kit/edits/becomes';
-import { lostResponseMessage } from '../../kit/edits/lostResponse';
-import { type EditOutcome, refusedEdit, replyOf } from '../../kit/edits/outcome';
+import { type EditOutcome, lostResponseMessage, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import { showWhileSlow } from '../../kit/edits/showWhileSlow';
 import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
 import { activeView, showsOwnEdits, viewName } from '../store/readers';
@@ -23,8 +22,6 @@ export interface RunningEdit {
   /** Key of its request and of its undo step. */
   readonly key: string;
   readonly label: string;
-  /** Resolves when the request has been sent. */
-  readonly sent: Promise<unknown>;
   readonly outcome: Promise<ArchicadOutcome>;
 }
 
@@ -131,10 +128,9 @@ export function createHistory(store: ArchicadEditorStore) {
   /**
    * Undoes an edit that is still running. The core runs both in order, so that no later edit is undone instead.
    */
-  async function undoRunning(edit: RunningEdit): Promise<ArchicadOutcome> {
+  function undoRunning(edit: RunningEdit): Promise<ArchicadOutcome> {
     running = running.filter((other) => other !== edit);
     showWhileSlow(`Undo waits until Archicad has finished “${edit.label}”.`, edit.outcome);
-    await edit.sent;
     return step('Undo', { key: edit.key }, edit);
   }
 

@@ -3,8 +3,7 @@ import type { ArchicadOpsOutcome, RefusedElement } from '../../../../shared/cad/
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { Owner, Stop } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text/text';
-import { lostResponseMessage } from '../../kit/edits/lostResponse';
-import { refusedEdit } from '../../kit/edits/outcome';
+import { lostResponseMessage, refusedEdit } from '../../kit/edits/outcome';
 import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
 import type {
   ArchicadEditorState,

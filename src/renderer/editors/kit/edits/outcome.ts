@@ -54,3 +54,6 @@ export function placementStatus({ status }: EditOutcome): PlacementStatus {
   if (status === 'waiting') return 'queued';
   return status === 'done' || status === 'partly' ? 'applied' : 'failed';
 }
+
+export const lostResponseMessage = (program: string, label: string): string =>
+  `${label}: the response from ${program} got lost. Check there whether it was done.`;

@@ -5,11 +5,9 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../../kit/text/text';
 import { createOpenings } from '../../kit/edits/createOpenings';
-import { repeatIfLost } from '../../kit/edits/lostResponse';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
-import { isLostAnswer } from './messages';
 
 /** Time in ms for which an edit confirmed by Revit stays drawn if no patch shows it. */
 export const OPTIMISTIC_MS = 10_000;
@@ -72,7 +70,7 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
     },
     send(batch) {
       const { key: id, label = 'An edit' } = batch;
-      const response = repeatIfLost(() => desk.ask(() => dolva.revit.ops(src, batch)), isLostAnswer);
+      const response = desk.ask(() => dolva.revit.ops(src, batch));
       return noteSlowEdit({ src, id, label, program: 'Revit' }, response);
     },
     async change(batch) {

@@ -403,18 +403,6 @@ test('a placement is retried automatically unless its host was deleted', async (
   expect(state().optimistic.added.size).toBe(1);
 });
 
-test('an edit is sent again if its response got lost, and is applied only once', async () => {
-  vi.useFakeTimers();
-  const lost: RevitOpsResult = { status: 'failed', code: 'unreachable', httpStatus: 0, message: 'Cut' };
-  answer = () => (sent.length === 1 ? lost : done({ replayed: true }));
-  const edited = edits.runEdit(MOVE, ['1']);
-  await vi.advanceTimersByTimeAsync(1000);
-  await edited;
-  expect(sent[1]).toEqual(sent[0]);
-  expect(state().history).toMatchObject([{ result: 'replayed' }]);
-  expect(toasts.texts).toEqual([]);
-});
-
 test('a note that Revit could not process can be retried until the user responds', async () => {
   answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
   await edits.runCreate(wall({ label: 'Create Text' }));
@@ -440,13 +428,10 @@ test('a typed value that Revit could not process can be retried until the user r
 });
 
 test('a placement whose response is lost keeps its key, so that nothing is created twice', async () => {
-  vi.useFakeTimers();
   answer = () => ({ status: 'failed', code: 'unreachable', httpStatus: 0, message: 'Cut' });
-  const placing = edits.runCreate(wall());
-  await vi.advanceTimersByTimeAsync(10_000);
-  await placing;
+  await edits.runCreate(wall());
   toasts.press('Retry');
-  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
   expect(new Set(sent.map(({ key }) => key)).size).toBe(1);
 });
 
@@ -613,12 +598,9 @@ test('saving waits until Revit has applied the edits before it', async () => {
   expect(await saved).toMatchObject({ status: 'done' });
 });
 
-test("an edit whose response is lost twice has an unknown result, and a retry doesn't apply it twice", async () => {
-  vi.useFakeTimers();
+test("an edit whose response is lost has an unknown result, and a retry doesn't apply it twice", async () => {
   answer = () => ({ status: 'unknown', message: 'socket hang up' });
-  const edited = edits.runEdit(MOVE, ['1']);
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(await edited).toMatchObject({ status: 'unknown' });
+  expect(await edits.runEdit(MOVE, ['1'])).toMatchObject({ status: 'unknown' });
   expect(toasts.texts).toEqual([
     'Move 1 element: the response from Revit got lost. Check there whether it was done.',
   ]);

@@ -6,8 +6,7 @@ import type {
   RevitWarning,
 } from '../../../../shared/cad/revit/operations';
 import { countLabel } from '../../../kit/text/text';
-import { lostResponseMessage } from '../../kit/edits/lostResponse';
-import { refusedEdit } from '../../kit/edits/outcome';
+import { lostResponseMessage, refusedEdit } from '../../kit/edits/outcome';
 import type { RevitOutcome } from '../editorTypes';
 
 /** Messages about the results of edits in Revit. */

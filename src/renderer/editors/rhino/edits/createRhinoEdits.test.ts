@@ -143,13 +143,12 @@ test('edits that wait for a command need a confirmation if the document has been
   await vi.waitFor(() => expect(sent).toHaveLength(1));
 });
 
-test('after a lost response, the edit is sent again with the same key', async () => {
-  answer = () => (sent.length === 1 ? { status: 'unknown', message: '' } : { status: 'ok', result: {} });
-  const edited = edits.run('Delete', remove('a'));
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(await edited).toEqual({ status: 'done', reply: {} });
+test('an edit whose response got lost can be sent again with the same key', async () => {
+  answer = () => ({ status: 'unknown', message: '' });
+  expect(await edits.run('Delete', remove('a'))).toMatchObject({ status: 'unknown' });
+  toasts.press('Retry');
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
   expect(sent[1]).toEqual(sent[0]);
-  expect(toasts.texts).toEqual([]);
 });
 
 test('Rhino learns what the user saw, and a typed value that it refuses can replace the newer one', async () => {

@@ -10,9 +10,8 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { createOpenings } from '../../kit/edits/createOpenings';
 import { EditQueue } from '../../kit/edits/EditQueue';
-import { lostResponseMessage, repeatIfLost } from '../../kit/edits/lostResponse';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
-import { type EditOutcome, refusedEdit, replyOf } from '../../kit/edits/outcome';
+import { type EditOutcome, lostResponseMessage, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import { showFailure } from '../../kit/edits/showFailure';
 import { showWhileSlow } from '../../kit/edits/showWhileSlow';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
@@ -89,7 +88,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     expected: RhinoExpectation | null,
   ): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const batch = { key: id, label, operations, ...(expected && { expected }) };
-    const response = lastStep.then(() => repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost));
+    const response = lastStep.then(() => ask(dolva.rhino.ops(src, batch)));
     return noteSlowEdit({ src, id, label, program: 'Rhino' }, response);
   }
 
