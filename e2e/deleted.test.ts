@@ -65,8 +65,7 @@ test.skipIf(process.platform !== 'linux').each(['chat', 'project'])(
     await person.press('Delete');
     await expect.poll(() => readdirSync(trash).length).toBe(2);
     await app.quit();
-    const found = filesWith('marzipan', machine.userData);
-    expect(found.filter((path) => !path.includes('tool-calls'))).toEqual([]);
+    expect(filesWith('marzipan', machine.userData)).toEqual([]);
     expect(existsSync(join(machine.home, 'Harbour House', 'sketch.png'))).toBe(true);
   },
 );

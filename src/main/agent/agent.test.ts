@@ -25,7 +25,7 @@ test('values from pages are converted before the agent’s services get them', a
   expect(release).toHaveBeenCalledWith('run_1');
 });
 
-test('copies of replaced files and results of commands are removed once they are old, also if the app stays open', async () => {
+test('copies of replaced files and notes of tool calls are removed once they are old, also if the app stays open', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
   const { agent, home } = openAgent();
   agent.start();

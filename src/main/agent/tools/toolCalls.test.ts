@@ -1,15 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import fs from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { sha256Of } from '../../../node/sha256';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import { posixTest } from '../../../shell/testing/systems';
 import { createProjectRoots } from '../../projectFolders/projectRoots';
 import { SettingsStore } from '../../settings';
 import { openAgent } from '../testing/openAgent';
-import { temporaryFolder } from '../testing/temporaryFolder';
-import { CallJournal } from './CallJournal';
 import { ToolResultCache } from './toolResultCache';
 
 afterEach(() => void vi.useRealTimers());
@@ -141,43 +138,26 @@ test('results are removed after ten minutes, and large images when they exceed t
 describe('after a crash', () => {
   const asked = (call_id: string) => ({ call_id, run_id: 'long' });
 
-  posixTest('finished calls return their stored result, and interrupted calls don’t run again', async () => {
+  posixTest('calls that have started don’t run again, and only their hashes are on the disk', async () => {
     const { agent, call, home } = openAgent();
-    const append = { commands: ['echo ran | tee -a runs; if [ $(wc -l < runs) = 2 ]; then sleep 60; fi'] };
-    const done = await call('shell_call', append, asked('done'));
+    const append = { commands: ['echo secret | tee -a runs; if [ $(wc -l < runs) = 2 ]; then sleep 60; fi'] };
+    expect(await call('shell_call', append, asked('done'))).toMatchObject({ ok: true });
     const broken = call('shell_call', append, asked('broken'));
-    await expect.poll(() => readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\nran\n');
+    await expect.poll(() => readFileSync(join(home, 'runs'), 'utf8')).toBe('secret\nsecret\n');
 
     const next = openAgent({ userData: join(home, 'settings') });
-    expect(await next.call('shell_call', append, asked('done'))).toEqual(done);
-    expect(await next.call('shell_call', append, asked('broken'))).toMatchObject({
-      ok: false,
-      error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
-    });
+    for (const id of ['done', 'broken']) {
+      expect(await next.call('shell_call', append, asked(id))).toMatchObject({
+        ok: false,
+        error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
+      });
+    }
     expect(existsSync(join(next.home, 'runs'))).toBe(false);
     agent.cancelRunChildren();
     await broken;
-  });
-
-  test('images of the user’s programs are not on the disk, and the agent learns that they are missing', async () => {
-    const folder = temporaryFolder();
-    const request = picture('work', 'app_batch');
-    const run = async () => ({ ok: true, result: { output: { width: 8 }, images: ['PIXELS'] } }) as const;
-    expect(await new CallJournal(folder).once(request, run)).toEqual(await run());
-    const again = JSON.stringify(await new CallJournal(folder).once(request, run));
-    expect(again).toMatch(/"width":8.*no longer available/);
-    expect(again).not.toContain('PIXELS');
-  });
-
-  test('a result that an earlier version has stored is found', async () => {
-    const folder = temporaryFolder();
-    const request = picture('work', 'app_batch');
-    const [run, call] = ['r', 'work'].map((id) => sha256Of(id).slice(0, 32));
-    mkdirSync(join(folder, 'tool-calls', `${run}`), { recursive: true });
-    writeFileSync(join(folder, 'tool-calls', `${run}`, `${call}`), '{"ok":true,"result":"stored"}');
-    const again = vi.fn();
-    expect(await new CallJournal(folder).once(request, again)).toEqual({ ok: true, result: 'stored' });
-    expect(again).not.toHaveBeenCalled();
+    const folder = join(home, 'settings', 'tool-calls');
+    const calls = readdirSync(folder).map((name) => [name, readFileSync(join(folder, name), 'utf8')]);
+    expect(calls).toEqual(Array.from({ length: 2 }, () => [expect.stringMatching(/^[\da-f]{64}$/), '']));
   });
 
   test('read-only calls run again', async () => {
