@@ -58,7 +58,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   const { shell, platform } = options;
   shell.app.setName(NAME);
   if (platform === 'win32') shell.app.setWindowsModelId(WINDOWS_MODEL_ID);
-  const computer = readComputerId({ platform, runProcess, dataFolder: shell.app.folders.userData });
+  const computer = readComputerId(platform, runProcess);
   if (!(await shell.app.takeSingleInstanceLock())) {
     shell.app.quit();
     return null;
