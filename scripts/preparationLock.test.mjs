@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, utimesSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -46,7 +46,8 @@ test('several starts prepare one after the other, also after a crash', async () 
 });
 
 test('a start doesn’t wait forever for another one', async () => {
-  const release = await lockPreparation(folder);
-  expect(await lockPreparation(folder, 50)).toBeNull();
-  release();
+  await lockPreparation(folder);
+  const second = lockPreparation(folder);
+  utimesSync(join(folder, '.cache/preparing'), 0, 0);
+  (await second)();
 });

@@ -53,8 +53,6 @@ export function missing(sentence) {
 /** Runs `work` while no other start installs or builds anything. */
 async function alone(work) {
   const release = await lockPreparation(root);
-  if (!release)
-    missing('Another start is still installing or building Dolva. End it, then start Dolva again.');
   try {
     return await work();
   } finally {
