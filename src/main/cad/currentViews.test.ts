@@ -169,8 +169,7 @@ async function openRevitModel(): Promise<World> {
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
   onTestEnd(live.stopAllRevitLiveLinks);
   let tab = newPage();
-  const prepare = (options: PrepareOptions) =>
-    plans.prepareRevitPlan(path, () => {}, { ...options, sender: tab });
+  const prepare = (options: PrepareOptions) => plans.prepareRevitPlan(path, () => {}, options);
   const world = {
     path,
     program: revit,

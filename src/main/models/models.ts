@@ -111,10 +111,8 @@ export function createModels(facts: ModelsNeeds): Models {
         }
         const problem = await problemWith(file, path, program);
         if (problem) return problem;
-        if (program === 'revit') {
-          return revit.prepareRevitPlan(file, progress, { ...options, sender: caller.page, sentPath: path });
-        }
-        return archicad.prepareArchicadPlan(file, progress, options ?? {});
+        const prepare = program === 'revit' ? revit.prepareRevitPlan : archicad.prepareArchicadPlan;
+        return prepare(file, progress, options ?? {});
       },
 
       MODELS_CANCEL_PREPARE: (_caller, path) => models.cancel(path),

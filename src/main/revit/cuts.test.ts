@@ -25,7 +25,7 @@ async function begin() {
   const edits = createRevitEditing({ bridge, journals, live });
   onTestEnd(live.stopAllRevitLiveLinks);
   const page = new ScriptedPage(1, new ScriptedShell());
-  await plans.prepareRevitPlan(path, () => {}, { sender: page });
+  await plans.prepareRevitPlan(path, () => {}, {});
   const files = new RevitPlanFiles(home);
   await vi.waitFor(async () => expect((await files.readPlanCache(path))?.meta?.complete).toBe(true));
   const look = () => live.watchRevitDocument(path, page);

@@ -23,7 +23,7 @@ test('a plan, its levels and its 3D model follow all changes in Revit', async ()
   const patches = (to = page) =>
     pushed<RevitPatch>(to, 'MODELS_REVIT_PATCH').filter(({ progress }) => !progress);
 
-  expect(await plans.prepareRevitPlan(path, () => {}, { sender: page })).toMatchObject({ status: 'ready' });
+  expect(await plans.prepareRevitPlan(path, () => {}, {})).toMatchObject({ status: 'ready' });
   await live.watchRevitDocument(path, page);
   await live.watchRevitDocument(path, other);
   const shown = await models.prepareRevit3D(path, () => {}, new AbortController().signal, false);

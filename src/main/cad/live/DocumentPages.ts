@@ -1,12 +1,6 @@
 import type { ShellPage } from '../../../shell/shell';
 import { DocumentMap } from '../DocumentMap';
-import {
-  type AskingPage,
-  type DocumentNotice,
-  type DocumentPush,
-  pushToPage,
-  WatchingPages,
-} from './WatchingPages';
+import { type DocumentNotice, type DocumentPush, WatchingPages } from './WatchingPages';
 
 /** The pages that watch the documents of one program. */
 export interface DocumentPages {
@@ -16,16 +10,8 @@ export interface DocumentPages {
    */
   add(document: string, page: ShellPage, onLast: () => void, path?: string): void;
   remove(document: string, page: ShellPage): void;
-  /**
-   * Notifies all pages that watch the document, and those in `asking`, which may not watch it yet. Each page
-   * receives its own path.
-   */
-  push<Key extends DocumentPush>(
-    document: string,
-    channel: Key,
-    record: DocumentNotice<Key>,
-    asking?: AskingPage | readonly AskingPage[],
-  ): void;
+  /** Notifies all pages that watch the document. Each page receives its own path. */
+  push<Key extends DocumentPush>(document: string, channel: Key, record: DocumentNotice<Key>): void;
 }
 
 export function createDocumentPages(): DocumentPages {
@@ -43,12 +29,6 @@ export function createDocumentPages(): DocumentPages {
       watching.add(page, path);
     },
     remove: (document, page) => documents.get(document)?.remove(page),
-    push(document, channel, record, asking = []) {
-      const watching = documents.get(document);
-      watching?.push(channel, record);
-      for (const { page, path } of [asking].flat()) {
-        if (!watching?.has(page)) pushToPage(page, path, channel, record);
-      }
-    },
+    push: (document, channel, record) => documents.get(document)?.push(channel, record),
   };
 }

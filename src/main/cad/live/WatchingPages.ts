@@ -9,22 +9,6 @@ export type DocumentPush = {
 
 export type DocumentNotice<Key extends DocumentPush> = Omit<ChannelArguments<Key>[0], 'path'>;
 
-/** A page and the path that it uses for a document. */
-export interface AskingPage {
-  readonly page: ShellPage;
-  readonly path: string;
-}
-
-export function pushToPage<Key extends DocumentPush>(
-  page: ShellPage,
-  path: string,
-  channel: Key,
-  record: DocumentNotice<Key>,
-): void {
-  // Builds the only argument of such a channel. TypeScript can't infer its type.
-  page.push(channel, ...([{ ...record, path }] as unknown as ChannelArguments<Key>));
-}
-
 /** The pages that watch one document. Each is notified with the path that it asked for. */
 export class WatchingPages {
   readonly #pages = new Map<ShellPage, { readonly path: string; readonly stop: Stop }>();
@@ -55,7 +39,10 @@ export class WatchingPages {
   }
 
   push<Key extends DocumentPush>(channel: Key, record: DocumentNotice<Key>): void {
-    for (const [page, { path }] of this.#pages) pushToPage(page, path, channel, record);
+    for (const [page, { path }] of this.#pages) {
+      // Builds the only argument of such a channel. TypeScript can't infer its type.
+      page.push(channel, ...([{ ...record, path }] as unknown as ChannelArguments<Key>));
+    }
   }
 
   clear(): void {

@@ -15,7 +15,6 @@ const PATCH: RevitPlanPatch = {
   deleted: [],
   revision: 'r1',
   isKept: true,
-  unreadLevels: [],
 };
 
 beforeEach(() => {
@@ -29,7 +28,6 @@ function begin(port: () => number | null = () => 1) {
   const start = Date.now();
   const plans = {
     patchRevitPlan: vi.fn(async (..._asked: Parameters<RevitPlans['patchRevitPlan']>) => PATCH),
-    readRevitLevels: vi.fn(),
     patchRevitViewPlans: vi.fn(async (): ReturnType<RevitPlans['patchRevitViewPlans']> => []),
   };
   const pages = { push: vi.fn() };
@@ -69,14 +67,13 @@ test('continuous edits are read every three seconds, and once more at the end', 
 test('pages get the patch first, and then its consequences', async () => {
   const { follower, plans, pages, models, link, noteModelChanged } = begin();
   const view = { viewId: 5, story: 0, elements: [], removed: [], revision: 'r2' };
-  plans.patchRevitPlan.mockResolvedValueOnce({ ...PATCH, deleted: ['2'], revision: 'r2', unreadLevels: [9] });
+  plans.patchRevitPlan.mockResolvedValueOnce({ ...PATCH, deleted: ['2'], revision: 'r2' });
   plans.patchRevitViewPlans.mockResolvedValueOnce([view]);
   follower.note({ changed: [1], deleted: [2] }, null);
   await vi.advanceTimersByTimeAsync(700);
   expect(models.noteRevit3DChanges.mock.calls).toEqual([[FILE, [1], [2]]]);
   expect(noteModelChanged).toHaveBeenCalledExactlyOnceWith(FILE, 'revit');
   expect(link.onRevision).toHaveBeenCalledWith('r2');
-  expect(plans.readRevitLevels).toHaveBeenCalledWith(FILE, [9]);
   const shown = { elements: [], removed: [], revision: 'r2' };
   expect(pages.push.mock.calls.map(([, , record]) => record)).toEqual([
     { ...shown, deleted: ['2'], reach: NO_REACH, pending3d: true },

@@ -62,10 +62,9 @@ export class RevitChangeFollower extends ChangeFollower<number, Link> {
     const reach = { from: this.patchedTo, to: reportedTo };
     const patch = await plans.patchRevitPlan(this.file, changed, deleted, reach);
     if (patch) {
-      const { unreadLevels, isKept, ...shown } = patch;
+      const { isKept, ...shown } = patch;
       if (patch.revision !== null) this.link.onRevision(patch.revision);
       pages.push(this.file, 'MODELS_REVIT_PATCH', { ...shown, reach, pending3d: true });
-      plans.readRevitLevels(this.file, unreadLevels);
     }
     const views = await plans.patchRevitViewPlans(this.file, changed, deleted, reach);
     if (views.length > 0) {

@@ -20,7 +20,6 @@ async function begin() {
       isKept: true,
     })),
     patchRevitViewPlans: async () => [],
-    readRevitLevels: () => {},
   };
   const models = { noteRevit3DViewer: () => {}, noteRevit3DChanges: () => {} };
   const parts = {

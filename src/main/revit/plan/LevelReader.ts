@@ -1,173 +1,169 @@
 import { basename } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { reasonOf } from '../../../node/reasonOf';
+import type { PlanStory } from '../../../shared/cad/plan';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { DocumentMap } from '../../cad/DocumentMap';
+import type { DocumentPages } from '../../cad/live/DocumentPages';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import type { RevitBridge } from '../bridge';
 import type { RevitPlanFiles } from './RevitPlanFiles';
-import { type LevelReading, readRevitLevelPlan } from './readLevel';
-import { applyLevelHeader, type PlanContext, type RevitLevel, type RevitView } from './stories';
+import { readRevitLevelPlan } from './readLevel';
+import { applyLevelHeader, contextOf, type PlanContext, type RevitView } from './stories';
 
-const RETRY_MS = 5000;
-const RETRIES = 3;
-const LATER_MS = 30_000;
+const BUSY_MS = 5000;
+/**
+ * Length of the pause after reading levels, as a multiple of the time that each took. Revit may report a view
+ * as changed after every edit, and reading its level each time would keep Revit busy.
+ */
+const REST = 4;
+const MIN_REST_MS = 1000;
+/** Reading also lasts as long as a dialog in Revit, so the pause needs a limit. */
+const MAX_REST_MS = 60_000;
 
-type LevelProgress = NonNullable<RevitPatch['progress']>;
-
-/** Progress of one reading, which changes with each level. */
-type Reading = { -readonly [Field in keyof LevelProgress]: LevelProgress[Field] };
-
-export type TellPatch = (patch: Omit<RevitPatch, 'path'>) => void;
-
-export interface LevelsToRead {
-  readonly path: string;
-  readonly levels: readonly RevitLevel[];
-  /** Number of levels that were read before these. */
-  readonly done: number;
-  readonly context: PlanContext;
+/** What Revit's lists of levels and views say about levels that haven't been read yet. */
+export interface LevelCatalog extends Pick<PlanContext, 'storyByView'> {
   readonly views: readonly RevitView[];
-  readonly signal?: AbortSignal;
-  readonly tell: TellPatch;
 }
 
-/** Reads further levels, one after another, into a plan that is already in use. */
+interface Run {
+  readonly controller: AbortController;
+  /** Ids of elements and levels that were patched since the reading of the current level began. */
+  readonly patched: Set<string>;
+}
+
+interface Parts {
+  readonly files: RevitPlanFiles;
+  readonly inRevit: RevitBridge['inRevit'];
+  readonly pages: DocumentPages;
+}
+
+const NOTHING: Omit<RevitPatch, 'path'> = { elements: [], removed: [], revision: null };
+
+/**
+ * Reads the levels that a plan in use lacks, one after another, until the plan's state file lists none: those
+ * after the first one, new levels, and levels whose view has changed.
+ */
 export class LevelReader {
-  /**
-   * For each level being read: ids of elements that were patched since the reading began, and of levels that
-   * must be read again.
-   */
-  readonly #patched = new DocumentMap<Set<Set<string>>>();
-  /** Running readings of each document. Levels whose view has changed are read beside the remaining ones. */
-  readonly #readings = new DocumentMap<Set<Reading>>();
+  readonly #runs = new DocumentMap<Run>();
 
-  constructor(
-    private readonly files: RevitPlanFiles,
-    private readonly inRevit: RevitBridge['inRevit'],
-  ) {}
+  constructor(private readonly parts: Parts) {}
+
+  isReading(path: string): boolean {
+    return this.#runs.get(path) !== undefined;
+  }
 
   /**
-   * Keeps patched elements as they are in the plan. A level that is being read may still contain their
+   * Keeps patched elements as they are in the plan. The level that is being read may still contain their
    * earlier state.
    */
   notePatched(path: string, guids: Iterable<string>): void {
-    const readings = this.#patched.get(path);
-    if (!readings) return;
-    for (const guid of guids) for (const patched of readings) patched.add(guid);
+    for (const guid of guids) this.#runs.get(path)?.patched.add(guid);
   }
 
-  /** Returns the progress of reading a document's levels, or null if all have been read. */
-  progressOf(path: string): LevelProgress | null {
-    const reading = [...(this.#readings.get(path) ?? [])].find(({ done, total }) => done < total);
-    return reading ? { ...reading } : null;
+  /** Must be called when the state file lists new unread levels. */
+  start(path: string, catalog: LevelCatalog = { storyByView: new Map(), views: [] }): void {
+    if (this.isReading(path)) return;
+    const run = { controller: new AbortController(), patched: new Set<string>() };
+    this.#runs.set(path, run);
+    void this.#read(path, run, catalog);
   }
 
-  /**
-   * Reads levels and reports each one. Levels that fail are tried again after the others: a few times, or
-   * until `signal` aborts if there is one.
-   */
-  async read({ levels, done, ...request }: LevelsToRead): Promise<void> {
-    const { path, signal } = request;
-    const progress: Reading = { level: '', done, total: done + levels.length };
-    const readings = this.#readings.get(path) ?? new Set();
-    this.#readings.set(path, readings.add(progress));
-    // A cancelled reading may still be waiting for its next attempt.
-    signal?.addEventListener('abort', () => readings.delete(progress), { once: true });
-    let left = levels;
-    for (let tries = 0; left.length > 0 && (signal || tries <= RETRIES); tries += 1) {
-      if (tries > 0) await pause(tries > RETRIES ? LATER_MS : RETRY_MS);
-      left = await this.#readAll(request, left, progress);
-    }
-    readings.delete(progress);
+  stop(path: string): void {
+    this.#runs.get(path)?.controller.abort();
+    this.#runs.delete(path);
   }
 
-  /** Returns the levels that couldn't be read. */
-  async #readAll(
-    request: Omit<LevelsToRead, 'levels' | 'done'>,
-    levels: readonly RevitLevel[],
-    progress: Reading,
-  ): Promise<readonly RevitLevel[]> {
-    const { path, signal, tell } = request;
-    const failed: RevitLevel[] = [];
-    for (const level of levels) {
-      if (signal?.aborted) return [];
-      progress.level = level.name;
-      const patched = this.#begin(path);
-      try {
-        const reading = await whenFree(
-          () => readRevitLevelPlan({ ...request, level, inRevit: this.inRevit }),
-          signal,
-        );
-        const patch = await this.#write(request, level, reading, patched);
-        if (!patch) return [];
-        progress.done += 1;
-        tell({ ...patch, progress: this.progressOf(path) ?? { ...progress } });
-      } catch (error) {
-        const isClosed = error instanceof BridgeError && error.code === 'offline';
-        // The plan stays incomplete, so all of it is read again the next time it is opened.
-        if (signal?.aborted || isClosed) return [];
-        const reason = error instanceof Error ? error.message : String(error);
-        console.warn(`[revit] level ${level.name} of ${basename(path)} not read: ${reason}`);
-        failed.push(level);
-      } finally {
-        this.#patched.get(path)?.delete(patched);
-      }
-    }
-    return failed;
-  }
-
-  #begin(path: string): Set<string> {
-    const patched = new Set<string>();
-    const readings = this.#patched.get(path) ?? new Set();
-    this.#patched.set(path, readings.add(patched));
-    return patched;
-  }
-
-  /** Returns null if the plan was deleted or the reading was cancelled. */
-  #write(
-    { path, views, signal }: Omit<LevelsToRead, 'levels' | 'done' | 'tell'>,
-    level: RevitLevel,
-    { elements: read, headers, revision }: LevelReading,
-    patched: ReadonlySet<string>,
-  ): Promise<Omit<RevitPatch, 'path'> | null> {
-    return this.files.serializePlanWrite(path, async () => {
-      const plan = await this.files.readPlan(path);
-      if (!plan || signal?.aborted) return null;
-      const header = headers.find(({ id }) => id === level.id);
-      const story = plan.stories.find(({ revitId }) => revitId === level.id);
-      const stories =
-        header && story
-          ? plan.stories.map((each) => (each === story ? applyLevelHeader(each, header, views) : each))
-          : plan.stories;
-      const elements = read.filter((element) => element.story === story?.index && !patched.has(element.guid));
-      const kept = plan.elements.filter(
-        (element) => element.story !== story?.index || patched.has(element.guid),
-      );
-      const whole = { ...plan, stories, elements: [...kept, ...elements] };
-      await this.files.rewritePlan(path, whole, patched.has(String(level.id)) ? {} : { levelDone: level.id });
-      return {
-        elements: whole.elements.filter((element) => element.story === story?.index),
-        removed: [],
-        revision,
-        ...(story && { wholeStory: story.index }),
-        ...(stories !== plan.stories && { stories }),
-      };
+  /** Tells the pages that levels are being read. They would take those levels for empty ones otherwise. */
+  tellProgress(path: string): Promise<void> {
+    return this.parts.files.serializePlanWrite(path, async () => {
+      const { all, unread } = await this.parts.files.levels(path);
+      const [next] = unread;
+      if (!next || !this.isReading(path)) return;
+      const progress = { level: next.name, done: all.length - unread.length, total: all.length };
+      this.#tell(path, { ...NOTHING, progress });
     });
   }
-}
 
-const pause = (ms = RETRY_MS) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
+  async #read(path: string, run: Run, catalog: LevelCatalog): Promise<void> {
+    const { files } = this.parts;
+    const { signal } = run.controller;
+    const unread = () => files.serializePlanWrite(path, async () => (await files.levels(path)).unread);
+    for (let levels = await unread(); levels.length > 0 && !signal.aborted; levels = await unread()) {
+      const startedAt = Date.now();
+      for (const level of levels) if (!signal.aborted) await this.#readLevel(path, level, run, catalog);
+      const perLevel = (Date.now() - startedAt) / levels.length;
+      const rest = Math.min(Math.max(MIN_REST_MS, REST * perLevel), MAX_REST_MS);
+      await pause(rest, undefined, { ref: false, signal }).catch(() => {});
+    }
+    if (this.#runs.get(path) === run) this.#runs.delete(path);
+    const isPartial = (await unread()).length > 0 && !this.isReading(path);
+    if (isPartial) this.#tell(path, { ...NOTHING, isPartial });
+  }
+
+  /** A level that can't be read stays unread, and is tried again after the others. */
+  async #readLevel(
+    path: string,
+    { revitId: id = 0, name }: PlanStory,
+    { controller, patched }: Run,
+    { storyByView, views }: LevelCatalog,
+  ): Promise<void> {
+    const { files, inRevit } = this.parts;
+    const { signal } = controller;
+    patched.clear();
+    try {
+      const { storyByLevel } = contextOf((await files.levels(path)).all);
+      const request = { path, level: { id, name }, context: { storyByLevel, storyByView }, signal, inRevit };
+      const { elements: read, headers, revision } = await whenFree(() => readRevitLevelPlan(request), signal);
+      const header = headers.find((level) => level.id === id);
+      await files.serializePlanWrite(path, async () => {
+        const plan = await files.readPlan(path);
+        const story = plan?.stories.find(({ revitId }) => revitId === id);
+        if (!plan || !story || signal.aborted) return;
+        const stories = header
+          ? plan.stories.map((each) => (each === story ? applyLevelHeader(each, header, views) : each))
+          : plan.stories;
+        const isKept = ({ guid, story: index }: { readonly guid: string; readonly story: number }) =>
+          index !== story.index || patched.has(guid);
+        const added = read.filter((element) => element.story === story.index && !patched.has(element.guid));
+        const elements = [...plan.elements.filter(isKept), ...added];
+        const isDone = !patched.has(String(id));
+        await files.rewritePlan(path, { ...plan, stories, elements }, isDone ? { levelDone: id } : {});
+        const { all, unread } = await files.levels(path);
+        this.#tell(path, {
+          elements: elements.filter((element) => element.story === story.index),
+          removed: [],
+          revision,
+          wholeStory: story.index,
+          ...(header && { stories }),
+          progress: { level: name, done: all.length - unread.length, total: all.length },
+        });
+      });
+    } catch (error) {
+      // The plan stays incomplete, so all of it is read again the next time it is opened.
+      if (error instanceof BridgeError && error.code === 'offline') controller.abort();
+      if (!signal.aborted)
+        console.warn(`[revit] level ${name} of ${basename(path)} not read: ${reasonOf(error)}`);
+    }
+  }
+
+  #tell(path: string, patch: Omit<RevitPatch, 'path'>): void {
+    this.parts.pages.push(path, 'MODELS_REVIT_PATCH', patch);
+  }
+}
 
 /**
  * Repeats a request while Revit is busy. A dialog blocks all requests until the user closes it, however long
  * that takes.
  */
-export async function whenFree<Result>(read: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
+async function whenFree<Result>(read: () => Promise<Result>, signal: AbortSignal): Promise<Result> {
   for (;;) {
     try {
       return await read();
     } catch (error) {
       const isBusy = error instanceof BridgeError && error.code === 'busy';
-      if (!isBusy || signal?.aborted) throw error;
-      await pause();
+      if (!isBusy || signal.aborted) throw error;
+      await pause(BUSY_MS, undefined, { ref: false });
     }
   }
 }

@@ -16,12 +16,13 @@ test('a plan is stored with its state', async () => {
   const home = temporaryFolder();
   const files = new RevitPlanFiles(home);
   expect(await files.readPlanCache(FILE)).toBeNull();
-  const known = { complete: true, levelsDone: [7] };
-  await files.writePlanPackage(FILE, planOf([{ ...story, revitViewId: null }]), known);
+  await files.writePlanPackage(FILE, planOf([{ ...story, revitViewId: null }]), [7]);
   const again = new RevitPlanFiles(home);
-  expect(await again.readPlanCache(FILE.toUpperCase())).toMatchObject({ meta: { ...known, views: true } });
+  expect(await again.readPlanCache(FILE.toUpperCase())).toMatchObject({
+    meta: { complete: true, levelsDone: [7], views: true },
+  });
   expect(await again.readPlan(FILE)).toMatchObject({ stories: [{ revitId: 7 }] });
-  await files.writePlanPackage(FILE, planOf([story]), known);
+  await files.writePlanPackage(FILE, planOf([story]), [7]);
   expect(await again.readPlanCache(FILE)).toMatchObject({ meta: { views: false } });
   expect(readdirSync(revitCacheDirFor(FILE, home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
 });
@@ -29,7 +30,7 @@ test('a plan is stored with its state', async () => {
 test('a plan is complete only once all levels with changes have been read again', async () => {
   const files = new RevitPlanFiles(temporaryFolder());
   const plan = planOf([story, { ...story, revitId: 8 }, { ...story, revitId: 9 }]);
-  await files.writePlanPackage(FILE, plan, { complete: true, levelsDone: [7, 8, 9] });
+  await files.writePlanPackage(FILE, plan, [7, 8, 9]);
   const isComplete = async (change: Parameters<typeof files.rewritePlan>[2]) => {
     await files.rewritePlan(FILE, plan, change);
     return (await files.readPlanCache(FILE))?.meta?.complete;

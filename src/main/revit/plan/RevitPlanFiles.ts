@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
+import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { numbersOf, textOr } from '../../../shared/read';
 import { PlanFiles } from '../../cad/files/PlanFiles';
@@ -49,29 +49,33 @@ export class RevitPlanFiles {
     return this.#files.writeAhead();
   }
 
-  /** Returns the path of the plan's file. */
-  async writePlanPackage(
+  /** Returns the stories of all levels, and of those that still have to be read. */
+  async levels(
     path: string,
-    plan: PlanDocument,
-    meta: Omit<RevitPlanMeta, 'views' | 'writtenAt'>,
-  ): Promise<string> {
-    const views = plan.stories.every(
-      ({ revitId, revitViewId }) => revitId === undefined || revitViewId !== undefined,
-    );
-    const written: RevitPlanMeta = { ...meta, writtenAt: new Date().toISOString(), views };
-    const writeMeta = () => writeFileAtomic(this.#metaFile(path), JSON.stringify(written));
+  ): Promise<{ readonly all: readonly PlanStory[]; readonly unread: readonly PlanStory[] }> {
+    const all = levelsOf(await this.readPlan(path));
+    const done = (await this.readPlanCache(path))?.meta?.levelsDone ?? [];
+    return { all, unread: all.filter(({ revitId = 0 }) => !done.includes(revitId)) };
+  }
+
+  /** Returns the path of the plan's file. */
+  async writePlanPackage(path: string, plan: PlanDocument, levelsDone: readonly number[]): Promise<string> {
+    const levels = levelsOf(plan);
+    const complete = levels.every(({ revitId = 0 }) => levelsDone.includes(revitId));
+    const views = levels.every(({ revitViewId }) => revitViewId !== undefined);
+    const meta: RevitPlanMeta = { complete, levelsDone, writtenAt: new Date().toISOString(), views };
+    const writeMeta = () => writeFileAtomic(this.#metaFile(path), JSON.stringify(meta));
     // An incomplete plan gets its state first, so that it can't pass for complete after a crash between the
     // two writes.
-    if (!meta.complete) await writeMeta();
+    if (!complete) await writeMeta();
     const file = await this.#files.write(path, plan);
-    if (meta.complete) await writeMeta();
+    if (complete) await writeMeta();
     return file;
   }
 
   /**
-   * Writes a changed plan and updates its stored state. `unread` has the levels that must be read again. The
-   * plan is complete once all of them are done, however many attempts fail in between. Returns false if the
-   * disk refuses the plan, which can still be shown.
+   * Writes a changed plan and updates its stored state. `unread` has the levels that must be read again.
+   * Returns false if the disk refuses the plan, which can still be shown.
    */
   async rewritePlan(
     path: string,
@@ -81,12 +85,7 @@ export class RevitPlanFiles {
     const meta = (await this.readPlanCache(path))?.meta;
     const done = new Set([...(meta?.levelsDone ?? []), levelDone ?? []].flat());
     for (const level of unread) done.delete(level);
-    const isWhole = plan.stories.every(({ revitId }) => revitId === undefined || done.has(revitId));
-    const written = this.writePlanPackage(path, plan, {
-      complete: levelDone === undefined ? unread.length === 0 && (meta?.complete ?? true) : isWhole,
-      levelsDone: [...done],
-    });
-    return written.then(
+    return this.writePlanPackage(path, plan, [...done]).then(
       () => true,
       (error: unknown) => {
         console.warn('[revit] plan not written', error);
@@ -110,6 +109,9 @@ export class RevitPlanFiles {
     return revitCacheFile(path, this.home, 'plan.meta.json');
   }
 }
+
+const levelsOf = (plan: PlanDocument | null): readonly PlanStory[] =>
+  plan?.stories.filter(({ revitId }) => revitId !== undefined) ?? [];
 
 function parseMeta(text: string): RevitPlanMeta | null {
   try {

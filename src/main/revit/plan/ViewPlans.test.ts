@@ -35,7 +35,7 @@ beforeEach(async () => {
     app: 'revit',
   } as const;
   const rest = { stories, activeStory: 0, elements: [], undrawnTypes: {}, warnings: [] };
-  await files.writePlanPackage(path, { ...plan, ...rest }, { complete: true, levelsDone: [] });
+  await files.writePlanPackage(path, { ...plan, ...rest }, []);
 });
 
 /** Creates the views without anything in memory, as after a start of the app. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { createDocumentPages } from '../../cad/live/DocumentPages';
 import { answerAsRevit, inRevitAt } from '../testing/answerAsRevit';
 import { LevelReader } from './LevelReader';
 import { patchPlan } from './patchPlan';
@@ -30,13 +31,13 @@ const wall = { id: 5, kind: 'wall', level_id: 10, bbox: boxFrom(0) };
 async function patched(before: readonly object[], records: readonly object[]) {
   const files = new RevitPlanFiles(temporaryFolder());
   const plan = { version: 1, stories, elements: before } as unknown as PlanDocument;
-  await files.writePlanPackage(PATH, plan, { complete: true, levelsDone: [] });
+  await files.writePlanPackage(PATH, plan, [10, 11, 12]);
   const { port, asked } = await answerAsRevit(({ body }) => {
     const { cut_mode } = body as { readonly cut_mode: string };
     return cut_mode === 'exact' ? { status: 400, body: '{}' } : { body: { elements: records } };
   });
   const inRevit = inRevitAt(port);
-  const levelReader = new LevelReader(files, inRevit);
+  const levelReader = new LevelReader({ files, inRevit, pages: createDocumentPages() });
   const parts = { files, inRevit, levelReader, currentRevision: async () => 's.9.x' };
   const patch = () =>
     patchPlan({ path: PATH, changed: [5, 6], deleted: [], reach: { from: null, to: null } }, parts);

@@ -105,8 +105,6 @@ export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' 
   readonly deleted: readonly string[];
   /** Whether the plan was saved. False if the disk is full or refuses it for another reason. */
   readonly isKept: boolean;
-  /** Levels whose elements must still be read: new and moved ones, and those whose view has changed. */
-  readonly unreadLevels: readonly number[];
 }
 
 /** Reads changed elements again and merges them into the plan. Returns null if there is no plan. */
@@ -143,16 +141,16 @@ export async function patchPlan(
       createdAt: new Date().toISOString(),
     };
     const redrawn = levelsWithChangedView(known, [...changed, ...deleted]);
-    const unreadLevels = [...new Set([...merged.added, ...merged.moved, ...redrawn])];
-    const isKept = await files.rewritePlan(path, plan, { unread: unreadLevels });
-    levelReader.notePatched(path, [...removed, ...fresh.keys(), ...unreadLevels.map(String)]);
+    const unread = [...merged.added, ...merged.moved, ...redrawn];
+    const isKept = await files.rewritePlan(path, plan, { unread });
+    levelReader.notePatched(path, [...removed, ...fresh.keys(), ...unread.map(String)]);
+    levelReader.start(path);
     return {
       elements: patched.fresh,
       removed: [...removed],
       deleted: deleted.map(String),
       revision,
       isKept,
-      unreadLevels,
       // Included even if the stored plan already has them, because the pages may not.
       stories: known.stories,
     };

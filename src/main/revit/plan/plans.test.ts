@@ -21,6 +21,7 @@ beforeEach(async () => {
   open = await openRevit();
   ({ path, revit } = open);
   page = new ScriptedPage(1, new ScriptedShell());
+  open.pages.add(path, page, () => {});
   begin();
 });
 afterEach(() => plans.cancelRevitPrepare(path));
@@ -30,13 +31,16 @@ function begin(): void {
   plans = createRevitPlans(open.facts, open);
 }
 
-const prepare = (force = false, sender = page) => plans.prepareRevitPlan(path, () => {}, { force, sender });
+const prepare = (force = false) => plans.prepareRevitPlan(path, () => {}, { force });
 
 const planNow = async (): Promise<PlanDocument> => {
   const plan = await new RevitPlanFiles(open.home).readPlan(path);
   if (!plan) throw new Error('there is no plan');
   return plan;
 };
+
+const unreadLevels = async () =>
+  (await new RevitPlanFiles(open.home).levels(path)).unread.map(({ revitId }) => revitId);
 
 const patchesOf = (to: ScriptedPage) =>
   to.pushed
@@ -63,16 +67,17 @@ test('the agent gets the plan of a document in which it is working, and the user
   vi.spyOn(open.bridge, 'revitAgentBusy').mockResolvedValue(true);
   const [user, agent] = await Promise.all([
     prepare(),
-    plans.prepareRevitPlan(path, () => {}, { ofAgent: true, sender: page }),
+    plans.prepareRevitPlan(path, () => {}, { ofAgent: true }),
   ]);
   expect([user.status, agent.status]).toEqual(['busy', 'ready']);
 });
 
-test('the open level is read first, and all pages that asked get the others later', async () => {
+test('the open level is read first, and all pages get the others later', async () => {
   const [upper] = revit.document.levels().slice(1);
   revit.act('view', { name: upper?.name });
   const other = new ScriptedPage(2, new ScriptedShell());
-  const [first, joined] = await Promise.all([prepare(), prepare(true, other)]);
+  open.pages.add(path, other, () => {});
+  const [first, joined] = await Promise.all([prepare(), prepare(true)]);
   expect(first).toMatchObject({ status: 'ready', source: 'converted', app: 'revit' });
   expect(joined).toBe(first);
   const plan = await planNow();
@@ -165,6 +170,7 @@ test('edits can run between the pages of further levels', async () => {
   revit.act('delay', { command: 'snapshot/plan', ms: 50 });
   await prepare();
   const pages = () => open.sent('snapshot/plan').length;
+  await vi.waitFor(() => expect(pages()).toBe(2), { interval: 5 });
   await withRevitLock(revit.port, async () => expect(pages()).toBe(2), 'high');
   await vi.waitFor(() => expect(patchesOf(page)).toHaveLength(2));
   expect(pages()).toBe(3);
@@ -175,7 +181,7 @@ test('changes that no event reported don’t restart the reading of further leve
   await prepare();
   revit.act('draw');
   const { revision: needs } = revit.document;
-  expect(await plans.prepareRevitPlan(path, () => {}, { needs, sender: page })).toMatchObject({
+  expect(await plans.prepareRevitPlan(path, () => {}, { needs })).toMatchObject({
     source: 'cache',
   });
   expect((await planNow()).revision).toBe(needs);
@@ -216,7 +222,7 @@ test('a renamed level keeps its story, a moved one is read again, and a deleted 
   if (!upper) throw new Error('the house has one level');
   revit.act('rename', { ids: [upper.id], to: 'Bedrooms' });
   const renamed = await patch([upper.id]);
-  expect(renamed).toMatchObject({ removed: [], unreadLevels: [], stories: [{}, { name: 'Bedrooms' }, {}] });
+  expect(renamed).toMatchObject({ removed: [], stories: [{}, { name: 'Bedrooms' }, {}] });
   expect((await planNow()).elements).toHaveLength(before.elements.length);
   // Another request has updated the stored plan first, but the open pages still lack the name.
   revit.act('rename', { ids: [upper.id], to: 'Attic' });
@@ -224,7 +230,8 @@ test('a renamed level keeps its story, a moved one is read again, and a deleted 
   expect((await patch([upper.id])).stories).toMatchObject([{}, { name: 'Attic' }, {}]);
 
   revit.act('set', { ids: [upper.id], LEVEL_ELEV: 3.5 });
-  expect(await patch([upper.id])).toMatchObject({ unreadLevels: [upper.id] });
+  await patch([upper.id]);
+  expect(await unreadLevels()).toEqual([upper.id]);
 
   const { deleted = [] } = revit.act('delete', { ids: [upper.id] }) as {
     readonly deleted?: readonly number[];
@@ -234,14 +241,14 @@ test('a renamed level keeps its story, a moved one is read again, and a deleted 
 
   revit.act('undo');
   const added = await patch(deleted);
-  expect(added).toMatchObject({ unreadLevels: [upper.id], stories: [{}, { index: 3 }, {}] });
+  expect(added).toMatchObject({ stories: [{}, { index: 3 }, {}] });
+  expect(await unreadLevels()).toEqual([upper.id]);
   expect(added.elements.map(({ story }) => story)).toContain(3);
 });
 
 test('levels are updated when an editor asks, and new ones are read', async () => {
   await wholePlan();
   page.pushed.length = 0;
-  open.pages.add(path, page, () => {});
   const [ground, upper] = revit.document.levels();
   expect(await plans.syncRevitLevels(path)).toMatchObject({ added: [], removed: [] });
   revit.act('delete', { ids: [upper?.id] });
@@ -250,6 +257,6 @@ test('levels are updated when an editor asks, and new ones are read', async () =
   const synced = await plans.syncRevitLevels(path);
   expect(synced).toMatchObject({ added: [upper?.id], stories: [{ revitId: ground?.id }, { index: 3 }, {}] });
   await vi.waitFor(() => expect(patchesOf(page)).toHaveLength(1));
-  expect(patchesOf(page)).toMatchObject([{ progress: { level: upper?.name, done: 1, total: 1 } }]);
+  expect(patchesOf(page)).toMatchObject([{ progress: { level: upper?.name, done: 3, total: 3 } }]);
   expect((await planNow()).elements.filter(({ story }) => story === 3).length).toBeGreaterThan(20);
 });

@@ -8,6 +8,7 @@ import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { type RevitBridge, type RevitHolder, revitBusyMessage, revitRequest } from '../bridge';
 import type { RevitOpener } from '../opening/opener';
 import { REVIT_ATTRIBUTES } from './attributes';
+import type { LevelCatalog } from './LevelReader';
 import type { RevitPlanCache, RevitPlanFiles } from './RevitPlanFiles';
 import { type LevelRequest, readRevitLevelPlan } from './readLevel';
 import {
@@ -16,7 +17,6 @@ import {
   levelsOf,
   type PlanContext,
   type RevitLevel,
-  type RevitView,
   storiesFromLevels,
   viewsOf,
 } from './stories';
@@ -27,13 +27,11 @@ const FRESH_MS = 120_000;
 const CATALOG_MS = 60_000;
 const LAST_PLAN = 'Showing the last plan read from Revit';
 
-/** A plan with its first level, and the data needed to read the others. */
+/** A plan with its first level. */
 export interface FirstReading {
   readonly plan: PlanDocument;
   readonly first: RevitLevel;
-  readonly others: readonly RevitLevel[];
-  readonly context: PlanContext;
-  readonly views: readonly RevitView[];
+  readonly catalog: LevelCatalog;
 }
 
 export interface PlanPreparation extends PrepareRequest {
@@ -123,7 +121,7 @@ async function isCurrent(
   { meta, ageMs }: RevitPlanCache,
   { isReadingLevels, currentRevision, catchUp }: Dependencies,
 ): Promise<boolean> {
-  const isReading = isReadingLevels(path);
+  const isReading = !meta?.complete && isReadingLevels(path);
   if (isReading && (needs === null || covers(revision, needs))) return true;
   // While the other levels are being read, only missing changes are added. Otherwise the reading would start
   // again with the first level.
@@ -179,7 +177,7 @@ async function readFirstLevel(
     undrawnTypes: {},
     warnings: reading.warnings,
   };
-  return { plan, first, others: levels.filter((level) => level !== first), context, views };
+  return { plan, first, catalog: { ...context, views } };
 }
 
 /** Maps levels and views to stories. Before any level is read, only the list of levels names their views. */
