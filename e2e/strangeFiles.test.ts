@@ -36,42 +36,6 @@ test('after a file has frozen the window, its folder opens without this file', a
   expect(await openTabs(app)).not.toContain('bomb.txt');
 });
 
-test('a file that crashes or freezes the window late is not opened again, unlike one that was harmless', {
-  timeout: 120_000,
-}, async () => {
-  app = await App.start();
-  const { machine } = app;
-  await app.openFolderWith({ 'notes.txt': 'Oak beams', 'bomb.txt': 'Tick' });
-  await app.person.click('notes.txt');
-  await app.person.sees('Oak beams');
-  const readBomb = async ({ person }: App) => {
-    await person.click('bomb.txt');
-    await person.sees('Tick');
-    await wait(6000);
-  };
-
-  await readBomb(app);
-  await app.crashPage();
-  await app.person.click('Harbour House');
-  await app.person.sees('Oak beams');
-  expect(await openTabs(app)).not.toContain('bomb.txt');
-
-  await readBomb(app);
-  freeze(app);
-  await app.quit();
-  app = await App.start({ machine });
-  await app.person.click('Harbour House');
-  await app.person.sees('Oak beams');
-  expect(await openTabs(app)).not.toContain('bomb.txt');
-
-  // As if the computer was switched off.
-  await readBomb(app);
-  await app.process.stop('SIGKILL');
-  app = await App.start({ machine });
-  await app.person.click('Harbour House');
-  await app.person.sees('Tick');
-});
-
 /** Keeps the page busy for ever. */
 function freeze({ person }: App): void {
   // The call never resolves.

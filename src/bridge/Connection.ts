@@ -86,9 +86,6 @@ export class Connection {
       case 'push':
         this.#pushes.get(message[1])?.emit(...message[2]);
         return;
-      case 'ping':
-        this.post(['pong']);
-        return;
       default:
         this.onShellMessage.emit(message);
     }

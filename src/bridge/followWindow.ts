@@ -23,7 +23,6 @@ export function followWindow(connection: Connection, isOwnWindow: boolean): void
   });
   // Pages get no direct event when their window is minimized or moved.
   document.addEventListener('visibilitychange', tellBounds);
-  document.addEventListener('freeze', () => connection.post(['window', 'suspended']));
   document.documentElement.addEventListener('mouseenter', tellBounds);
   followMenuKeys(connection);
   if (isOwnWindow) {

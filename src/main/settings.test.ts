@@ -48,22 +48,6 @@ test('session keys are kept as texts, apart from the settings', async () => {
   expect(settings.getSetting('session:a')).toBeNull();
 });
 
-test('a setting that a page has prepared is saved only while the page is frozen or after it has crashed', () => {
-  const settings = new SettingsStore(folder);
-  const page = openPage({ settings });
-  const prepare = (value: unknown) => page.send('dolva:store:set-on-failure', 'suspects', value);
-  prepare(['notes.txt']);
-  prepare(['plan.pdf']);
-  expect(settings.getSetting('suspects')).toBeNull();
-  page.onFailed.emit();
-  expect(settings.getSetting('suspects')).toEqual(['plan.pdf']);
-  page.onRecovered.emit();
-  expect(settings.getSetting('suspects')).toBeNull();
-  prepare(null);
-  page.onFailed.emit();
-  expect(written().settings).toEqual({});
-});
-
 test('an ended sign-in is removed from all files', () => {
   const store = new SettingsStore(folder);
   store.setStorageValue('session:token', 'secret');

@@ -15,7 +15,6 @@ import {
 import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
 import { isHeld, moveOverSync, retryWhileHeldSync } from '../shell/moveOverSync';
-import { FailureSettings } from './FailureSettings';
 import type { HandlersOf } from './handlers/handler';
 
 type Space = Record<string, unknown>;
@@ -45,7 +44,6 @@ export class SettingsStore {
    */
   readonly #earlierPath: string;
   readonly #content: SettingsFile;
-  readonly #onFailure = new FailureSettings(this);
 
   readonly handlers: HandlersOf<'settings'> = {
     STORE_GET: (_caller, key) => (isSessionKey(key) ? this.getStorageValue(key) : this.getSetting(key)),
@@ -53,7 +51,6 @@ export class SettingsStore {
       isSessionKey(key) ? this.setStorageValue(key, String(value)) : this.setSetting(key, value),
     STORE_DELETE: (_caller, key) =>
       isSessionKey(key) ? this.deleteStorageValue(key) : this.deleteSetting(key),
-    STORE_SET_ON_FAILURE: ({ page }, key, value) => this.#onFailure.prepare(page, key, value),
   };
 
   /**

@@ -14,8 +14,6 @@ export type PageMessage =
   | readonly ['surface-request', id: number, call: SurfaceCall]
   | readonly ['dialog-answer', dialogId: number, paths: readonly string[]]
   | readonly ['window', change: WindowChange]
-  /** Response to `ping`. */
-  | readonly ['pong']
   | readonly ['surroundings', Surroundings]
   /** The user pressed the shortcut of a menu item, and nothing in the page handled it. */
   | readonly ['accelerator', accelerator: string]
@@ -34,15 +32,13 @@ export type ShellMessage =
   | readonly ['push', channel: string, args: readonly unknown[]]
   | readonly ['dialog', request: DialogRequest]
   | readonly ['dialog-gone', dialogId: number]
-  /** Asks for a response, to find out whether the page has frozen. */
-  | readonly ['ping']
   | readonly ['accelerators', accelerators: readonly string[]];
 
 /**
  * Changes of the window that only the page can detect. `bounds` means that its position, size or state may
- * have changed, and `suspended` that the browser stops all scripts of the hidden page to save energy.
+ * have changed.
  */
-export type WindowChange = 'focus' | 'bounds' | 'ready' | 'suspended';
+export type WindowChange = 'focus' | 'bounds' | 'ready';
 
 /** Environment of a page: the screen in CSS pixels, and the colour scheme that the system prefers. */
 export interface Surroundings {

@@ -129,13 +129,6 @@ export interface ShellPage {
   readonly onDestroyed: Notice;
   /** Emitted when the process of the page has crashed. The window stays open, and the user may reload it. */
   readonly onCrashed: Notice;
-  /**
-   * Emitted when the page has frozen or crashed through its own fault. Not emitted when the system ends its
-   * process, for example because the user logs out.
-   */
-  readonly onFailed: Notice;
-  /** Emitted when a frozen page responds again. */
-  readonly onRecovered: Notice;
   /** Emitted when a link or script tried to load another page in this window. This is never allowed. */
   readonly onLeaveRefused: Notice<[address: string]>;
   /** Emitted when the page tried to open a window. This is never allowed. */

@@ -47,7 +47,6 @@ export const settingsChannels = {
   STORE_GET: request('dolva:store:get', 'store', 'get', of<(key: string) => unknown>()),
   STORE_SET: request('dolva:store:set', 'store', 'set', of<(key: string, value: unknown) => void>()),
   STORE_DELETE: request('dolva:store:delete', 'store', 'delete', of<(key: string) => void>()),
-  STORE_SET_ON_FAILURE: send('dolva:store:set-on-failure', 'store', 'setOnFailure', of<(key: string, value: unknown) => void>()),
 } as const;
 
 // biome-ignore format: each row stays on one line, so that the list reads as a table.

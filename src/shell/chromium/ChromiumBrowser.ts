@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { constants } from 'node:os';
 import type { Protocol } from 'devtools-protocol';
 import { Notice } from '../../shared/lifecycle';
 import { type ChromiumOptions, ChromiumProcess, type OpenedTarget } from './ChromiumProcess';
@@ -46,7 +45,7 @@ const AWAKE_WHILE_COVERED = [
  */
 export class ChromiumBrowser extends ChromiumProcess {
   readonly onTargetGone = new Notice<[targetId: string]>();
-  readonly onTargetCrashed = new Notice<[targetId: string, isOwnFault: boolean]>();
+  readonly onTargetCrashed = new Notice<[targetId: string]>();
   readonly #waiting = new Map<string, (target: Protocol.Target.TargetInfo) => void>();
   readonly #options: WindowsOptions;
   #ahead: Promise<OpenedTarget> | null = null;
@@ -152,7 +151,7 @@ export class ChromiumBrowser extends ChromiumProcess {
         this.onTargetGone.emit(params.targetId);
         return;
       case 'Target.targetCrashed':
-        this.onTargetCrashed.emit(params.targetId, !wasEndedBySystem(params));
+        this.onTargetCrashed.emit(params.targetId);
         return;
       case 'Target.targetCreated':
       case 'Target.targetInfoChanged': {
@@ -164,12 +163,4 @@ export class ChromiumBrowser extends ChromiumProcess {
       }
     }
   }
-}
-
-/**
- * Whether the process of a page was ended from outside, for example because the user logs out. Linux also ends
- * processes that use too much memory, but with another signal.
- */
-function wasEndedBySystem({ status, errorCode }: Protocol.Target.TargetCrashedEvent): boolean {
-  return status === 'killed' && errorCode !== constants.signals.SIGKILL;
 }

@@ -15,7 +15,6 @@ import type {
 import { FileBytes } from '../fileBytes';
 import type { PageReceiver, ShellPage } from '../shell';
 import { ByteExchange } from './ByteExchange';
-import { Heartbeat } from './Heartbeat';
 
 /** Displays a page: a window of the app, or a browser that the user has opened. */
 export interface PageSurface {
@@ -44,8 +43,6 @@ export class PageConnection implements ShellPage {
   readonly onLoaded = new Notice();
   readonly onDestroyed = new Notice();
   readonly onCrashed = new Notice();
-  readonly onFailed = new Notice();
-  readonly onRecovered = new Notice();
   readonly onLeaveRefused = new Notice<[address: string]>();
   readonly onNewWindowRefused = new Notice<[address: string]>();
   readonly onSurroundings = new Notice<[Surroundings]>();
@@ -62,7 +59,6 @@ export class PageConnection implements ShellPage {
   accelerators: readonly string[] = [];
   document: 'index' | 'overlay' = 'index';
 
-  readonly #heartbeat = new Heartbeat(this, () => this.#post(['ping']));
   readonly #dialogs = new Map<number, (paths: readonly string[]) => void>();
   #socket: WebSocket | null = null;
   #destroyed = false;
@@ -113,7 +109,6 @@ export class PageConnection implements ShellPage {
   beginDocument(): void {
     // Pending bytes belong to the document that this one replaces.
     this.bytes.clear();
-    this.#heartbeat.reset();
   }
 
   attach(socket: WebSocket): void {
@@ -123,10 +118,8 @@ export class PageConnection implements ShellPage {
     this.#post(['here', this.proof]);
     this.#cancelDialogs();
     this.#post(['accelerators', this.accelerators]);
-    this.#heartbeat.noteSignOfLife();
     socket.on('message', (data: Buffer, isBinary) => {
       if (isBinary) return;
-      if (socket === this.#socket) this.#heartbeat.noteSignOfLife();
       try {
         this.#take(socket, JSON.parse(data.toString('utf8')) as PageMessage);
       } catch (error) {
@@ -138,7 +131,6 @@ export class PageConnection implements ShellPage {
     socket.on('close', () => {
       if (this.#socket !== socket) return;
       this.#socket = null;
-      this.#heartbeat.pause();
       this.onDetached.emit();
     });
   }
@@ -148,7 +140,6 @@ export class PageConnection implements ShellPage {
     this.#destroyed = true;
     this.#socket?.close(4001, 'the window has closed');
     this.#socket = null;
-    this.#heartbeat.pause();
     this.#cancelDialogs();
     this.bytes.clear();
     this.onDestroyed.emit();
@@ -188,10 +179,7 @@ export class PageConnection implements ShellPage {
       }
       case 'window':
         if (message[1] === 'ready') this.onLoaded.emit();
-        if (message[1] === 'suspended') this.#heartbeat.pause();
         this.onWindowChange.emit(message[1]);
-        return;
-      case 'pong':
         return;
       case 'surroundings':
         this.onSurroundings.emit(message[1]);

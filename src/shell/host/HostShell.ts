@@ -229,11 +229,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       .filter((window) => window instanceof ChromiumWindow)
       .find((window) => window.isTarget(targetId));
   chromium?.onTargetGone.on((targetId) => windowOf(targetId)?.gone());
-  chromium?.onTargetCrashed.on((targetId, isOwnFault) => {
-    const page = windowOf(targetId)?.page;
-    if (isOwnFault) page?.onFailed.emit();
-    page?.onCrashed.emit();
-  });
+  chromium?.onTargetCrashed.on((targetId) => windowOf(targetId)?.page.onCrashed.emit());
   chromium?.onGone.on((reason) => {
     // The browser exits by itself when its last window closes.
     if (windows.size > 0 && !isLeaving) {

@@ -49,8 +49,6 @@ export class ScriptedPage implements ShellPage {
   readonly onLoaded = new Notice();
   readonly onDestroyed = new Notice();
   readonly onCrashed = new Notice();
-  readonly onFailed = new Notice();
-  readonly onRecovered = new Notice();
   readonly onLeaveRefused = new Notice<[address: string]>();
   readonly onNewWindowRefused = new Notice<[address: string]>();
   readonly pushed: (readonly [key: PushKey, ...args: unknown[]])[] = [];

@@ -24,8 +24,6 @@ const chat = (id: string) => ({
 
 let core: FakeDolva;
 let disk: Map<string, unknown>;
-/** Key and value of the setting that the core saves if the page fails. */
-let onFailure: readonly [string, unknown];
 let stop: Stop;
 
 beforeEach(() => {
@@ -38,9 +36,6 @@ beforeEach(() => {
       get: async (key) => disk.get(key) ?? null,
       set: async (key, value) => void disk.set(key, value),
       delete: async (key) => void disk.delete(key),
-      setOnFailure: (...setting) => {
-        onFailure = setting;
-      },
     },
   });
   vi.stubGlobal('dolva', core.api);
@@ -151,52 +146,19 @@ describe('after the page froze', () => {
     await startAgain();
     expect(openTabs()).toEqual(['plan', 'notes']);
     expect(openChats()).toEqual(['a']);
-
-    // The restored document freezes the page after a slow download.
-    await vi.advanceTimersByTimeAsync(20_000);
-    await startAgain();
-    expect(openTabs()).toEqual(['plan']);
-
-    await vi.advanceTimersByTimeAsync(61_000);
-    await startAgain();
-    expect(openTabs()).toEqual(['plan']);
   });
 
-  test('its folder opens with the chat for which the user had just written the first message', async () => {
-    await open();
-    const [draft] = projects().chatTabs;
-    projects().setDraftDirty(draft?.key ?? '', true);
-    projects().convertDraftTab(draft?.key ?? '', 'a');
-    await vi.advanceTimersByTimeAsync(1000);
-    await startAgain();
-    expect(openChats()).toEqual(['a']);
-  });
-
-  test('its folder opens without the chat that had just come to the front', async () => {
+  test('its folder opens without the chat that had just been restored', async () => {
     await open();
     projects().select('house', 'a');
     await vi.advanceTimersByTimeAsync(6000);
     projects().select('house', 'b');
     await vi.advanceTimersByTimeAsync(1000);
     await startAgain();
+    expect(openChats()).toEqual(['a', 'b']);
+    await startAgain();
     // A new chat is in front.
     expect(openChats()).toEqual(['a', null]);
-  });
-
-  test('its folder opens once without what had been in front for long, if the core noticed the freeze', async () => {
-    await open();
-    projects().select('house', 'a');
-    for (const id of ['plan', 'bomb']) EditorTabsStore.getState().openTab(tab(id));
-    await vi.advanceTimersByTimeAsync(600_000);
-    disk.set(...onFailure);
-    await startAgain();
-    expect(openTabs()).toEqual(['plan']);
-    expect(openChats()).toEqual([null]);
-
-    EditorTabsStore.getState().openTab(tab('bomb'));
-    await vi.advanceTimersByTimeAsync(600_000);
-    await startAgain();
-    expect(openTabs()).toEqual(['plan', 'bomb']);
   });
 
   test('a document that has just been opened is restored if the page was left as usual', async () => {

@@ -3,7 +3,7 @@ import { fieldsOf, itemsOf, textOr } from '../../../shared/read';
 import type { StillCurrent } from '../backend/turns';
 import { isGoneFromDisk } from '../files/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
-import { type ProjectsData, ProjectsStore } from '../projects/ProjectsStore';
+import { ProjectsStore } from '../projects/ProjectsStore';
 import { saveSetting } from '../settings/keptSettings';
 import {
   activeTabOf,
@@ -23,15 +23,10 @@ interface WorkbenchSession {
 
 const SAVE_DELAY_MS = 250;
 /**
- * Time in ms after which a document or chat in front counts as harmless if the app ends without a sign that the
- * page failed. A frozen page runs no timers, so one that freezes the page never gets there.
+ * Time in ms after which a document that has come to the front, or a restored chat, counts as harmless. A frozen
+ * page runs no timers, so what froze it stays noted, and the folder opens without it the next time.
  */
 const PROVEN_MS = 5000;
-/**
- * The same time for documents and chats that are restored after a crash or freeze. It is longer, because a file
- * that freezes the page only after a slow download would otherwise do so each time the folder is opened.
- */
-const PROVEN_AFTER_CRASH_MS = 60_000;
 
 interface Binding {
   readonly path: string;
@@ -43,30 +38,16 @@ interface Binding {
 let binding: Binding | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** The document or the chat that is visible. */
-interface Front {
-  id: string | null;
-  /** Time in ms at which it came to the front. */
-  since: number;
-  timer?: ReturnType<typeof setTimeout>;
-}
-const fronts: { readonly document: Front; readonly chat: Front } = {
-  document: { id: null, since: 0 },
-  chat: { id: null, since: 0 },
-};
-/** Ids of visible documents and chats that may still freeze the page. */
-const unproven = new Set<string>();
+/** Ids of the document and the chat in front, as long as they may freeze the page. */
+const unproven: { document: string | null; chat: string | null } = { document: null, chat: null };
+const provers: { [kind in keyof typeof unproven]?: ReturnType<typeof setTimeout> } = {};
 /** Folder whose tabs are shown. Unlike the binding, it is known before the first tab is restored. */
 let shownPath: string | null = null;
 /** Resolves when the session of the shown folder no longer contains what froze or crashed the page. */
 let cleaned: Promise<unknown> = Promise.resolve();
-/** Whether the shown folder wasn't closed as usual the last time. */
-let hadCrashed = false;
 
 const keyOf = (path: string): string => `workbench:session:${encodeURIComponent(pathKey(path))}`;
 const unprovenKeyOf = (path: string): string => `workbench:unproven:${encodeURIComponent(pathKey(path))}`;
-/** Key under which the core saves what was in front when the page froze or crashed. */
-const failedKeyOf = (path: string): string => `workbench:failed:${encodeURIComponent(pathKey(path))}`;
 
 /** Saves the session whenever the tabs change. Called once when the page starts. */
 export function persistWorkbenchSession(): Stop {
@@ -77,17 +58,14 @@ export function persistWorkbenchSession(): Stop {
         now.chatTabs !== before.chatTabs ||
         now.activeTabKey !== before.activeTabKey ||
         now.tabsProjectId !== before.tabsProjectId;
-      if (!changed) return;
-      bringToFront('chat', activeChatOf(now)?.chatId ?? null);
-      // The user has just written the first message of this chat.
-      if (isDraftSent(now, before)) prove('chat');
-      saveSoon();
+      if (changed) saveSoon();
     }),
   );
   owner.own(
     EditorTabsStore.subscribe((now, before) => {
       if (now.tabs === before.tabs && now.activeTabId === before.activeTabId) return;
-      bringToFront('document', activeTabOf(now)?.id ?? null);
+      const tabId = activeTabOf(now)?.id;
+      if (tabId !== activeTabOf(before)?.id) noteInFront('document', tabId ?? null);
       saveSoon();
     }),
   );
@@ -95,7 +73,7 @@ export function persistWorkbenchSession(): Stop {
   owner.own(() => {
     window.removeEventListener('pagehide', leaveInOrder);
     clearTimeout(timer);
-    for (const front of Object.values(fronts)) clearTimeout(front.timer);
+    for (const prover of Object.values(provers)) clearTimeout(prover);
   });
   return owner.end;
 }
@@ -113,7 +91,7 @@ export function unbindWorkbenchSession(): void {
 }
 
 export function forgetWorkbenchSession(path: string): void {
-  for (const key of [keyOf(path), unprovenKeyOf(path), failedKeyOf(path)]) forget(key);
+  for (const key of [keyOf(path), unprovenKeyOf(path)]) forget(key);
 }
 
 function forget(key: string): void {
@@ -150,7 +128,6 @@ export async function restoreEditorTabs(path: string, stillCurrent: StillCurrent
   const kept = tabs.filter((_, at) => !areGone[at]);
   if (!stillCurrent() || kept.length === 0) return;
   EditorTabsStore.getState().restoreTabs(kept, activeTabId);
-  if (hadCrashed) proveLater('document', PROVEN_AFTER_CRASH_MS);
 }
 
 export async function restoreChatTabsFor(
@@ -167,80 +144,33 @@ export async function restoreChatTabsFor(
   const known = new Set(chatsByProject[projectId]?.map(({ id }) => id));
   const ids = session.chats.ids.filter((id) => known.has(id));
   const { activeId } = session.chats;
-  restoreChatTabs(projectId, ids, activeId !== null && ids.includes(activeId) ? activeId : null);
-  if (hadCrashed) proveLater('chat', PROVEN_AFTER_CRASH_MS);
+  const inFront = activeId !== null && ids.includes(activeId) ? activeId : null;
+  noteInFront('chat', inFront);
+  restoreChatTabs(projectId, ids, inFront);
 }
 
-/**
- * Records at once that a document or chat has come to the front. If the page freezes or crashes now, the folder
- * opens without it, because it would freeze the page again.
- */
-function bringToFront(kind: keyof typeof fronts, id: string | null): void {
-  const front = fronts[kind];
-  if (front.id === id) return;
-  for (const shown of Object.values(fronts)) {
-    // The page still responds, so what has been in front for a while isn't to blame for what happens next.
-    const isHarmless = shown === front || Date.now() - shown.since > PROVEN_MS;
-    if (shown.id !== null && isHarmless) unproven.delete(shown.id);
-  }
-  front.id = id;
-  front.since = Date.now();
-  if (id !== null) unproven.add(id);
-  saveUnproven();
-  proveLater(kind, PROVEN_MS);
-}
-
-function proveLater(kind: keyof typeof fronts, delay: number): void {
-  const front = fronts[kind];
-  clearTimeout(front.timer);
-  front.timer = setTimeout(() => prove(kind), delay);
-}
-
-function prove(kind: keyof typeof fronts): void {
-  const { id } = fronts[kind];
-  if (id !== null && unproven.delete(id)) saveUnproven();
-}
-
-function saveUnproven(): void {
-  if (shownPath === null) return;
-  saveSetting(unprovenKeyOf(shownPath), [...unproven]);
-  // What has just come to the front is more likely to blame than what has been there for a while.
-  const suspects = unproven.size > 0 ? [...unproven] : Object.values(fronts).flatMap(({ id }) => id ?? []);
-  dolva.store.setOnFailure(failedKeyOf(shownPath), suspects);
-}
-
-const activeChatOf = ({ chatTabs, activeTabKey }: ProjectsData) =>
-  chatTabs.find(({ key }) => key === activeTabKey);
-
-/** Whether the active draft became a chat. Opening another chat replaces only an empty draft. */
-function isDraftSent(now: ProjectsData, before: ProjectsData): boolean {
-  const draft = activeChatOf(before);
-  return (
-    draft?.chatId === null &&
-    draft.dirty &&
-    now.chatTabs.length === before.chatTabs.length &&
-    !now.chatTabs.some(({ key }) => key === draft.key)
-  );
+/** Notes at once what has come to the front, and takes the note back if the page still runs a while later. */
+function noteInFront(kind: keyof typeof unproven, id: string | null): void {
+  const note = (noted: string | null) => {
+    unproven[kind] = noted;
+    if (shownPath !== null) saveSetting(unprovenKeyOf(shownPath), Object.values(unproven));
+  };
+  note(id);
+  clearTimeout(provers[kind]);
+  provers[kind] = setTimeout(() => note(null), PROVEN_MS);
 }
 
 /** Called when the page or the folder is closed as usual, so that all tabs can be restored. */
 function leaveInOrder(): void {
-  unproven.clear();
-  if (shownPath !== null) {
-    forget(unprovenKeyOf(shownPath));
-    dolva.store.setOnFailure(failedKeyOf(shownPath), null);
-  }
+  if (shownPath !== null) forget(unprovenKeyOf(shownPath));
   saveAgain();
 }
 
 /** Removes what froze or crashed the page from the session of a folder, and returns the rest. */
 async function readWithoutUnproven(path: string): Promise<WorkbenchSession> {
-  const keys = [unprovenKeyOf(path), failedKeyOf(path)];
-  const left = await Promise.all(keys.map((key) => dolva.store.get(key).catch(() => null)));
-  hadCrashed = left.some((ids) => ids !== null);
-  const suspects = new Set(left.flatMap(itemsOf));
+  const noted: unknown = await dolva.store.get(unprovenKeyOf(path)).catch(() => null);
+  const suspects = new Set(itemsOf(noted));
   const { editor, chats } = await read(path);
-  forget(failedKeyOf(path));
   if (suspects.size === 0) return { editor, chats };
   const rest: WorkbenchSession = {
     editor: { ...editor, tabs: editor.tabs.filter(({ id }) => !suspects.has(id)) },
