@@ -12,6 +12,7 @@ import type { DesktopShell } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
 import { isOnlyInCloud } from './cloudFiles';
 import { explorerError } from './failures';
+import { imageWithoutMetadata } from './imageWithoutMetadata';
 import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
 import { extensionOf } from './paths';
@@ -62,6 +63,8 @@ export function createFiles({ home, shell }: FilesNeeds): Files {
       FS_READ_FILE_BUFFER: (_caller, path) => files.read(path),
       FS_FILE_TICKET: (_caller, path) => files.read(path),
       FS_READ_REDUCED_IMAGE: async (_caller, path) => reducedImage((await files.read(path)).path),
+      FS_READ_IMAGE_WITHOUT_METADATA: async (_caller, path) =>
+        imageWithoutMetadata((await files.read(path)).path),
       FS_READ_URL_BUFFER: (_caller, url, readId) => web.readUrlToBuffer(url, readId),
       FS_CANCEL_URL_READ: (_caller, readId) => web.cancelUrlRead(readId),
       FS_SAVE_PASTED_IMAGE: (_caller, bytes, type) => files.savePastedImage(bytes, type),

@@ -28,6 +28,7 @@ export const filesChannels = {
   FS_READ_FILE_BUFFER: request('dolva:fs:read-file-buffer', 'fs', 'readFileBuffer', of<(path: string) => Uint8Array>(), { bytes: 'answer' }),
   FS_FILE_TICKET: request('dolva:fs:file-ticket', 'fs', 'fileTicket', of<(path: string) => ByteTicket, (path: string) => Uint8Array>(), { bytes: 'ticket' }),
   FS_READ_REDUCED_IMAGE: request('dolva:fs:read-reduced-image', 'fs', 'readReducedImage', of<(path: string) => Uint8Array>(), { bytes: 'answer' }),
+  FS_READ_IMAGE_WITHOUT_METADATA: request('dolva:fs:read-image-without-metadata', 'fs', 'readImageWithoutMetadata', of<(path: string) => Uint8Array>(), { bytes: 'answer' }),
   FS_READ_URL_BUFFER: request('dolva:fs:read-url-buffer', 'fs', 'readUrlBuffer', of<(url: string, readId: string) => Uint8Array>(), { bytes: 'answer' }),
   FS_CANCEL_URL_READ: send('dolva:fs:cancel-url-read', 'fs', 'cancelUrlRead', of<(readId: string) => void>()),
   FS_SAVE_PASTED_IMAGE: request('dolva:fs:save-pasted-image', 'fs', 'savePastedImage', of<(bytes: Uint8Array, type: string) => PickedFile | null>(), { bytes: 'arguments' }),

@@ -1,7 +1,6 @@
 import type { ComposerAttachment } from '../../sessionTypes';
 import type { ChatClient } from '../ChatClient';
 import { fileBlob, mimeForExtension } from './previews';
-import { withoutMetadata } from './withoutMetadata';
 
 const FOLDER_ENTRY_LIMIT = 2_000;
 
@@ -69,9 +68,9 @@ async function uploaded(
   chatId: string,
   { local_path, name, mime, ext }: ComposerAttachment,
 ): Promise<Partial<ComposerAttachment>> {
-  const bytes = await dolva.fs.readFileBuffer(local_path);
   // The service may be on another computer.
-  const file = fileBlob(withoutMetadata(bytes), mime ?? mimeForExtension(ext));
+  const bytes = await dolva.fs.readImageWithoutMetadata(local_path);
+  const file = fileBlob(bytes, mime ?? mimeForExtension(ext));
   const answer = await client.environment.service.uploads.upload(
     file,
     name,

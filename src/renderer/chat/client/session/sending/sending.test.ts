@@ -16,7 +16,7 @@ beforeEach(async () => {
   const kept = new Map<string, Map<string, unknown>>();
   const core = fakeCore({
     workspace: { ensure },
-    fs: { readFileBuffer: async () => new Uint8Array(3) },
+    fs: { readImageWithoutMetadata: async () => new Uint8Array(3) },
     unsent: {
       claim: async (place, key) => ({ own: structuredClone(kept.get(place)?.get(key)), left: [] }),
       keep: (place, key, message) => void kept.set(place, (kept.get(place) ?? new Map()).set(key, message)),
