@@ -9,22 +9,20 @@ const COLOURS = {
   fontFamily: 'inherit',
 } as CSSProperties; // React's type doesn't allow custom properties.
 
-export interface AppToasterProps extends Omit<ToasterProps, 'style'> {
-  /** Width in pixels, where there is less room than usual. */
-  readonly width?: number;
-}
-
-/** Shows the toasts of the page, and must be rendered only once. Call `toast` of sonner to add one. */
-export function AppToaster({ width, ...rest }: AppToasterProps) {
+/**
+ * Shows the toasts of the page, and must be rendered only once. Call `toast` of sonner to add one. Their place is
+ * in `styles.css`.
+ */
+export function AppToaster(props: Omit<ToasterProps, 'style'>) {
   return (
     <Toaster
       position="bottom-right"
       gap={8}
-      style={width === undefined ? COLOURS : ({ ...COLOURS, '--width': `${width}px` } as CSSProperties)}
+      style={COLOURS}
       toastOptions={{
         classNames: {
           // An open dialog disables the pointer for the whole body, but toasts must stay usable.
-          toast: 'pointer-events-auto! items-start! gap-2! p-3! text-base! shadow-md!',
+          toast: 'pointer-events-auto! w-full! items-start! gap-2! p-3! text-base! shadow-md!',
           icon: 'mt-0.5!',
           // Responses of other programs can be long.
           content: 'max-h-36 overflow-y-auto',
@@ -36,7 +34,7 @@ export function AppToaster({ width, ...rest }: AppToasterProps) {
           info: '[&_[data-icon]]:text-info',
         },
       }}
-      {...rest}
+      {...props}
     />
   );
 }
