@@ -144,14 +144,6 @@ export class UnsentMessages {
     this.#saveAll();
   }
 
-  /** Whether any message contains this text, such as the path of an attached file. */
-  contain(text: string): boolean {
-    const written = JSON.stringify(text);
-    return [...this.#knownPlaces()].some((place) =>
-      this.#messagesOf(place).some(({ message }) => JSON.stringify(message)?.includes(written)),
-    );
-  }
-
   #saveAll(): void {
     clearTimeout(this.#again);
     let problem: string | null = null;

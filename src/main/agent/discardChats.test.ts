@@ -8,7 +8,7 @@ import { discardChats } from './discardChats';
 import { temporaryFolder } from './testing/temporaryFolder';
 import { createWorkspaces } from './workspace';
 
-test('what deleted chats leave on this computer goes to the trash, but nothing that is still used', async () => {
+test('what deleted chats leave on this computer goes to the trash, but nothing else', async () => {
   const home = temporaryFolder();
   const pasted = join(home, 'Dolva', 'pasted');
   mkdirSync(pasted, { recursive: true });
@@ -23,18 +23,19 @@ test('what deleted chats leave on this computer goes to the trash, but nothing t
   for (const { outputs } of [worked, other]) write(join(outputs, 'report.txt'));
   // As left by a command that ran with other rights.
   chmodSync(worked.subagents, 0);
-  const [free, drafted, own] = [join(pasted, 'a.png'), join(pasted, 'b.png'), join(home, 'c.png')].map(write);
+  const free = write(join(pasted, 'a.png'));
+  const own = write(join(home, 'b.png'));
   const { page } = new ScriptedShell().windows.createMain();
   const unsent = new UnsentMessages(home);
-  unsent.keep(page, 'ada house', 'worked', { draft: 'Deleted', attachments: [{ local_path: free }] });
-  unsent.keep(page, 'ada house', 'other', { attachments: [{ local_path: drafted }] });
+  unsent.keep(page, 'ada house', 'worked', { draft: 'Deleted' });
+  unsent.keep(page, 'ada house', 'other', { draft: 'Kept' });
 
   const trashed: string[] = [];
   const moveToTrash = async (paths: readonly string[]) => {
     trashed.push(...paths);
     return paths.map((path) => (path === free ? 'The disk is full.' : null));
   };
-  const pictures = [free, drafted, own, join(pasted, 'gone.png')].map(String);
+  const pictures = [free, own, join(pasted, 'gone.png')];
   const failures = await discardChats(
     { home, workspaces, moveToTrash, unsent, answers: new AnswerLog(home) },
     { chatIds: ['worked', 'idle', '../other'], runIds: [], projectId: null, pictures },

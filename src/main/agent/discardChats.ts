@@ -12,7 +12,7 @@ export interface DeletionNeeds {
   readonly home: string;
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
   readonly moveToTrash: ShellSystem['moveToTrash'];
-  readonly unsent: Pick<UnsentMessages, 'forget' | 'contain'>;
+  readonly unsent: Pick<UnsentMessages, 'forget'>;
   readonly answers: Pick<AnswerLog, 'forget'>;
 }
 
@@ -37,7 +37,7 @@ export async function discardChats(
   const pasted = join(home, 'Dolva', 'pasted');
   for (const picture of pictures) {
     const isPasted = dirname(normalize(picture)) === pasted;
-    if (isPasted && (await exists(picture)) && !unsent.contain(picture)) paths.push(picture);
+    if (isPasted && (await exists(picture))) paths.push(picture);
   }
   if (paths.length === 0) return [];
   const reasons = await moveToTrash(paths);

@@ -1,5 +1,4 @@
 import { toast } from 'sonner';
-import type { ChatSummary } from '../../../shared/protocol/rest';
 import type { DeletedChats } from '../../../shared/records/tools';
 import { AuthStore } from '../../app/auth/AuthStore';
 import { backendApi } from '../../app/backend/api';
@@ -10,9 +9,6 @@ import { beginningOf } from './runs/ownRuns';
 import { isActiveRunStatus } from './runs/runStatus';
 import { reportFailure } from './session/ChatClient';
 import { secureMessages } from './unsent/keptMessages';
-
-/** Tolerated difference in ms between the clocks of the service and of this computer. */
-const CLOCK_TOLERANCE_MS = 24 * 60 * 60_000;
 
 /** Deletes a chat. Its files on this computer go to the trash. */
 export async function deleteChat(chatId: string): Promise<void> {
@@ -74,15 +70,11 @@ function closeDeleted(chatIds: readonly string[]): void {
   }));
 }
 
-/** Removes what this computer still has of deleted chats, but not pictures that other chats use. */
+/** Removes what this computer still has of deleted chats. */
 async function discard(deleted: DeletedChats): Promise<void> {
   // Otherwise, messages that wait to be stored would be stored afterwards.
   await secureMessages();
-  const failures = [...(await dolva.workspace.discard({ ...deleted, pictures: [] }))];
-  // This may take a while if there are many chats.
-  const pictures = await unusedPictures(deleted.pictures).catch(noneOf);
-  if (pictures.length > 0) failures.push(...(await dolva.workspace.discard({ ...deleted, pictures })));
-  const [failure] = failures;
+  const [failure] = await dolva.workspace.discard(deleted);
   if (failure) toast.error(`${failure.path} is still there.`, { description: failure.message });
 }
 
@@ -90,30 +82,10 @@ async function discard(deleted: DeletedChats): Promise<void> {
 async function pastedPictures(chatIds: readonly string[]): Promise<readonly string[]> {
   const { info } = AppInfoStore.getState();
   const folder = `${info?.home_dir.replaceAll('\\', '/')}/Dolva/pasted/`;
-  const paths = new Set<string>();
-  for (const id of chatIds) for (const path of await attachedPaths(id)) paths.add(path);
+  const lists = await Promise.all(chatIds.map((id) => backendApi.chats.messages(id)));
+  const attached = lists.flatMap(({ items }) => items.flatMap(({ attachments }) => attachments));
+  const paths = new Set(attached.map(({ local_path }) => local_path));
   return [...paths].filter((path) => path.replaceAll('\\', '/').startsWith(folder));
-}
-
-async function attachedPaths(chatId: string): Promise<readonly string[]> {
-  const { items } = await backendApi.chats.messages(chatId);
-  return items.flatMap(({ attachments }) => attachments.map(({ local_path }) => local_path));
-}
-
-/** Returns the pictures that no chat uses. Reads only chats that have changed since the pictures exist. */
-async function unusedPictures(pictures: readonly string[]): Promise<readonly string[]> {
-  const stats = await Promise.all(pictures.map((path) => dolva.fs.stat(path)));
-  const times = stats.flatMap((stat) => (stat.exists ? [stat.mtimeMs] : []));
-  if (times.length === 0) return [];
-  const since = Math.min(...times) - CLOCK_TOLERANCE_MS;
-  const isRecent = ({ updated_at }: Pick<ChatSummary, 'updated_at'>) => Date.parse(updated_at) >= since;
-  const used = new Set<string>();
-  for (const project of ProjectsStore.getState().projects) {
-    const { items } = await backendApi.projects.chats.list(project.id);
-    for (const chat of items.filter(isRecent))
-      for (const path of await attachedPaths(chat.id)) used.add(path);
-  }
-  return pictures.filter((path) => !used.has(path));
 }
 
 /** Removes nothing more if the service doesn't say what belongs to which chat. */
