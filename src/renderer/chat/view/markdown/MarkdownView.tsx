@@ -5,7 +5,6 @@ import { cn } from '../../../kit/cn';
 import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { textBlocks } from '../../../kit/text/textBlocks';
 import { PieceBoundary } from '../PieceBoundary';
-import { boundMarkers, boundNesting } from './boundNesting';
 import { copyWithoutLook } from './copyMarkup';
 import { markdownElements, safeAddress } from './elements';
 import { escapeProse } from './escapeProse';
@@ -15,23 +14,19 @@ import { markDirection } from './markDirection';
 import { readTags } from './readTags';
 import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
-import { weighBlock } from './weighBlock';
 import './markdown.css';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 /** A single tilde doesn't strike text out, because it is common in ranges such as "2~3 m". */
-const PLUGINS: Plugins = [[remarkGfm, { singleTilde: false }], boundNesting, markDirection, readTags];
+const PLUGINS: Plugins = [[remarkGfm, { singleTilde: false }], markDirection, readTags];
 const LINE_PLUGINS: Plugins = [...PLUGINS, keepLines];
 const PLAIN_ELEMENTS = markdownElements();
-/**
- * Number of blocks that fill a window, and maximum number of blocks that are added at a time. The page stays
- * responsive between these steps.
- */
-const FIRST_BLOCKS = 20;
-const BLOCKS_AT_ONCE = 200;
-/** Maximum weight of the blocks that are added at a time. */
-const WEIGHT_AT_ONCE = 1;
+/** Number of characters that are added at a time. The page stays responsive between these steps. */
+const CHARS_AT_ONCE = 10_000;
+/** Lengths of blocks and lines above which their Markdown could block the page for seconds. */
+const MAX_BLOCK_CHARS = 100_000;
+const MAX_LINE_CHARS = 8000;
 
 export interface MarkdownViewProps {
   readonly content: string;
@@ -53,11 +48,10 @@ export const MarkdownView = memo(function MarkdownView({
   gradual = false,
 }: MarkdownViewProps) {
   const elements = useMemo(() => (baseDir ? markdownElements(baseDir) : PLAIN_ELEMENTS), [baseDir]);
-  const blocks = useMemo(() => splitBlocks(escapeProse(markSpacedPaths(boundMarkers(content)))), [content]);
-  const [end, setEnd] = useState(() => nextEnd(blocks, 0, gradual ? FIRST_BLOCKS : Number.POSITIVE_INFINITY));
+  const blocks = useMemo(() => splitBlocks(escapeProse(markSpacedPaths(content))), [content]);
+  const [end, setEnd] = useState(() => nextEnd(blocks, 0));
   useEffect(() => {
-    const count = gradual ? Math.min(end, BLOCKS_AT_ONCE) : Number.POSITIVE_INFINITY;
-    if (end < blocks.length) startTransition(() => setEnd(nextEnd(blocks, end, count)));
+    if (gradual && end < blocks.length) startTransition(() => setEnd(nextEnd(blocks, end)));
   }, [end, blocks, gradual]);
   return (
     <div
@@ -66,7 +60,7 @@ export const MarkdownView = memo(function MarkdownView({
       onClickCapture={followLinkWithin}
       onCopy={copyWithoutLook}
     >
-      {blocks.slice(0, end).map((block, index) => (
+      {blocks.slice(0, gradual ? end : undefined).map((block, index) => (
         <Block
           // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.
           key={index}
@@ -79,14 +73,14 @@ export const MarkdownView = memo(function MarkdownView({
   );
 });
 
-/** Returns the end of the blocks that can be added at a time, or infinity if these are all. */
-function nextEnd(blocks: readonly string[], start: number, count: number): number {
-  let weight = 0;
-  for (let end = start; end < Math.min(blocks.length, start + count); end += 1) {
-    weight += Math.min(1, weighBlock(blocks[end] ?? ''));
-    if (weight > WEIGHT_AT_ONCE && end > start) return end;
-  }
-  return start + count;
+/** Returns the end of the blocks that are added at a time. */
+function nextEnd(blocks: readonly string[], start: number): number {
+  let length = 0;
+  const last = blocks.findIndex((block, index) => {
+    if (index >= start) length += block.length;
+    return length > CHARS_AT_ONCE;
+  });
+  return last === -1 ? blocks.length : last + 1;
 }
 
 interface BlockProps {
@@ -96,7 +90,9 @@ interface BlockProps {
 }
 
 const Block = memo(function Block({ text, elements, plugins }: BlockProps) {
-  if (weighBlock(text) > 1) return <SourceText text={text} />;
+  const isLong =
+    text.length > MAX_BLOCK_CHARS || text.split('\n').some((line) => line.length > MAX_LINE_CHARS);
+  if (isLong) return <SourceText text={text} />;
   return (
     <PieceBoundary of={text} fallback={<SourceText text={text} />}>
       <Markdown remarkPlugins={plugins} components={elements} urlTransform={safeAddress}>

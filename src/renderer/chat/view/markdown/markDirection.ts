@@ -1,5 +1,4 @@
 import type { Parents, Root } from 'mdast';
-import { sourceOf } from './boundNesting';
 
 const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u;
 /** Invisible character that makes the browser show a text from right to left. */
@@ -18,7 +17,8 @@ export function markDirection() {
 
 function markTexts(parent: Parents, source: string): void {
   if (parent.type === 'paragraph' || parent.type === 'heading' || parent.type === 'tableCell') {
-    const words = sourceOf(parent, source)
+    const words = source
+      .slice(parent.position?.start.offset, parent.position?.end.offset)
       .split(/\s+/)
       .filter((word) => /\p{L}/u.test(word));
     const [first, ...rest] = words.map((word) => RIGHT_TO_LEFT.test(word));

@@ -15,12 +15,11 @@ test.each([
   ['code that is still being streamed', 'Code:\n\n~~~\na\n\nb', 2],
   ['a table after a list', '- a\n- b\n\n| x | y |\n| - | - |\n| 1 | 2 |\n\nEnd', 3],
   [
-    'a long text, where each block gets the definitions it needs',
+    'a text with links that are defined further down',
     `See [the plan][1] and [Notes].\n\n${'More. '.repeat(700)}\n\n[1]: https://example.com\n[notes]: /notes.md`,
-    3,
+    1,
   ],
   ['a long text with footnotes', `A[^a]\n\n${'More. '.repeat(900)}\n\nB[^b]\n\n[^a]: One\n[^b]: Two`, 1],
-  ['a link that is defined further down', 'See [the plan][1].\n\nMore.\n\n[1]: https://example.com', 1],
 ])('%s', (_name, text, count) => {
   const blocks = splitBlocks(text);
   expect(blocks).toHaveLength(count);

@@ -13,6 +13,18 @@ test.each(['- ', '> ', '1. ', '*a **b ', '> - ', '![', '[a'])(
   },
 );
 
+const rows = (columns: number, count: number, row: string) =>
+  `${'a|'.repeat(columns)}\n${'-|'.repeat(columns)}\n${`${row}\n`.repeat(count)}`;
+
+test.each([
+  ['a schedule of 2000 doors', rows(3, 2000, 'Door|3|oak'), '<td>oak</td>'],
+  ['a table whose short rows stand for millions of cells', rows(5000, 4000, 'a'), 'a|a|a|a'],
+  ['a line of many links', '[a](b)'.repeat(10_000), '[a](b)[a](b)'],
+  ['a block of many short lines', 'a\n'.repeat(500_000), 'a\na\na'],
+])('%s is shown as Markdown or as it was written', (_name, text, drawn) => {
+  expect(draw(text)).toContain(drawn);
+});
+
 test('ordinary text is unchanged', () => {
   const rule = '- '.repeat(60);
   expect(draw(rule)).toContain('<hr');
