@@ -15,8 +15,6 @@ export class FbxFacts {
   readonly #models = new Map<number, Properties>();
   /** Kinds of the shapes, such as "Mesh". */
   readonly #kinds = new Map<number, string>();
-  /** Matrices of the bones of a shape, keyed by the record that connects them. */
-  readonly #bindings = new Map<number, Matrix4>();
   readonly #shapeOfModel = new Map<number, number>();
   readonly #firstModelOfShape = new Map<number, number>();
 
@@ -36,7 +34,6 @@ export class FbxFacts {
       const [id, , kind] = values;
       if (typeof id !== 'number') continue;
       if (name === 'Model') this.#models.set(id, propertiesIn(records));
-      else if (name === 'Deformer') this.#addBinding(id, records);
       else this.#kinds.set(id, String(kind));
     }
     for (const { values } of inside('Connections')) {
@@ -46,17 +43,6 @@ export class FbxFacts {
       this.#shapeOfModel.set(model, shape);
       if (!this.#firstModelOfShape.has(shape)) this.#firstModelOfShape.set(shape, model);
     }
-  }
-
-  #addBinding(id: number, records: readonly FbxRecord[]): void {
-    const transform = records.find(({ name }) => name === 'Transform');
-    const numbers = (transform?.records[0] ?? transform)?.values.map(Number);
-    if (numbers?.length === 16) this.#bindings.set(id, new Matrix4().fromArray(numbers));
-  }
-
-  /** Returns the transform from a shape to one of its bones when both were connected. */
-  bindingOf(cluster: number): Matrix4 | undefined {
-    return this.#bindings.get(cluster);
   }
 
   /** Number of shapes that aren't meshes, such as curves and NURBS surfaces. */

@@ -1,13 +1,4 @@
-import {
-  Group,
-  Loader,
-  LoadingManager,
-  type Matrix4,
-  type Mesh,
-  Object3D,
-  SkinnedMesh,
-  Texture,
-} from 'three';
+import { Group, Loader, LoadingManager, type Mesh, Object3D, Texture } from 'three';
 import { FBXLoader } from 'three/addons/loaders/FBXLoader.js';
 import { ReadProblem } from '../../../app/files/readAs';
 import { extensionOf, fileNameOf } from '../../../kit/text/text';
@@ -88,35 +79,6 @@ function bufferFor(bytes: Uint8Array<ArrayBuffer>): ArrayBuffer {
   return text.buffer;
 }
 
-/** Details of the bones of a shape, which the library keeps at the geometry. */
-interface FbxGeometry {
-  readonly FBX_Deformer?: {
-    readonly rawBones: readonly { readonly ID: number; readonly transformLink: Matrix4 }[];
-  };
-}
-
-/**
- * Corrects the transform that a mesh had when it was connected to its bones. The library takes its current one,
- * which would move a figure twice if it was moved together with its bones.
- */
-function bindToBones(mesh: Mesh, facts: FbxFacts): void {
-  if (!(mesh instanceof SkinnedMesh)) return;
-  const { rawBones = [] } = (mesh.geometry as FbxGeometry).FBX_Deformer ?? {};
-  const transforms = rawBones.flatMap(({ ID, transformLink }) => {
-    const binding = facts.bindingOf(ID);
-    return binding ? [transformLink.clone().multiply(binding)] : [];
-  });
-  const [first] = transforms;
-  // All bones state the same transform of the mesh, unless the exporter was faulty.
-  if (first && transforms.every((other) => isSimilar(first, other))) mesh.bindMatrix.copy(first);
-}
-
-function isSimilar(a: Matrix4, b: Matrix4): boolean {
-  return a.elements.every(
-    (value, at) => Math.abs(value - (b.elements[at] ?? 0)) <= 0.01 * (1 + Math.abs(value)),
-  );
-}
-
 /** Moves copies of a shape to their places, and removes hidden meshes. Returns the number of hidden ones. */
 function correctMeshes(scene: Object3D, facts: FbxFacts): number {
   const meshes: (Mesh & { readonly ID?: number })[] = [];
@@ -125,7 +87,6 @@ function correctMeshes(scene: Object3D, facts: FbxFacts): number {
   });
   let hidden = 0;
   for (const mesh of meshes) {
-    bindToBones(mesh, facts);
     const id = mesh.ID ?? Number.NaN;
     if (facts.isHidden(id)) {
       // Parts below a hidden one can be visible.

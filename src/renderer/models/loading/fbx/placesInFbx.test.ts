@@ -75,7 +75,7 @@ function boxes({ root, objectsByElement }: PreparedModel) {
 }
 
 describe.each<FbxFormat>(['text', 7400, 7500])('in an FBX file (%s)', (format) => {
-  test('a person has the size and place of its bones', async () => {
+  test('a person has the size of its bones', async () => {
     const bone = (kind: string, id: number, ...records: readonly TestRecord[]): TestRecord => [
       'Deformer',
       [id, 'Deformer::', kind],
@@ -84,15 +84,12 @@ describe.each<FbxFormat>(['text', 7400, 7500])('in an FBX file (%s)', (format) =
     const cluster = [
       ['Indexes', [[0, 1, 2]]],
       ['Weights', [[1, 1, 1]]],
-      ['Transform', [IDENTITY]],
       ['TransformLink', [IDENTITY]],
     ] as const;
     const model = await load(
       {
         objects: [
           shape(1),
-          // Moved after the person was connected to the bones.
-          part(6, 'Stairs', 'Null', property('Lcl Translation', 0, 0, 500)),
           part(2, 'Person', 'Mesh'),
           part(3, 'Hip', 'LimbNode', property('Lcl Scaling', 100, 100, 100)),
           bone('Skin', 4, ['Version', [101]]),
@@ -100,9 +97,8 @@ describe.each<FbxFormat>(['text', 7400, 7500])('in an FBX file (%s)', (format) =
         ],
         links: [
           [1, 2],
-          [2, 6],
-          [3, 6],
-          [6, 0],
+          [2, 0],
+          [3, 0],
           [4, 1],
           [5, 4],
           [3, 5],
@@ -112,8 +108,8 @@ describe.each<FbxFormat>(['text', 7400, 7500])('in an FBX file (%s)', (format) =
     );
     expect(boxes(model)).toEqual({
       Person: [
-        [0, 0, 5],
-        [100, 200, 305],
+        [0, 0, 0],
+        [100, 200, 300],
       ],
     });
   });

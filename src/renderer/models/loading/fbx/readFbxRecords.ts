@@ -1,5 +1,3 @@
-import { unzlibSync } from 'three/addons/libs/fflate.module.js';
-
 /** A record of an FBX file, such as a model with its properties. */
 export interface FbxRecord {
   readonly name: string;
@@ -14,9 +12,6 @@ const WANTED = new Set([
   'Objects',
   'Model',
   'Geometry',
-  'Deformer',
-  'Transform',
-  'a', // The numbers of an array in a text file.
   'Properties70',
   'P',
   'Connections',
@@ -90,19 +85,9 @@ function readValues(view: DataView, start: number, count: number): readonly (str
       const length = view.getUint32(at + 1, true);
       const text = new Uint8Array(view.buffer, view.byteOffset + at + 5, length);
       take(4 + length, utf8.decode(text));
-    } else if (type === 'd') return readNumbers(view, at + 1);
-    else break; // No other arrays are wanted.
+    } else break; // No arrays are wanted.
   }
   return values;
-}
-
-/** Returns the numbers of an array, which can be compressed. */
-function readNumbers(view: DataView, at: number): readonly number[] {
-  const [count, encoding, length] = [0, 4, 8].map((place) => view.getUint32(at + place, true));
-  const bytes = new Uint8Array(view.buffer, view.byteOffset + at + 12, length);
-  const { buffer, byteOffset, byteLength } = encoding === 1 ? unzlibSync(bytes) : bytes;
-  const numbers = new DataView(buffer, byteOffset, byteLength);
-  return Array.from({ length: count ?? 0 }, (_, place) => numbers.getFloat64(place * 8, true));
 }
 
 const RECORD = /^\s*(\w+):(.*)/;
