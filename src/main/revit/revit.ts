@@ -43,7 +43,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const editing = createRevitEditing({ bridge, journals, live });
   return {
     plugin,
-    indexAdapter: createRevitIndexAdapter({ home: facts.home, bridge, opener }),
+    indexAdapter: createRevitIndexAdapter({ bridge, opener }),
     prepareRevitPlan: plans.prepareRevitPlan,
     cancelRevitPrepare(path) {
       plans.cancelRevitPrepare(path);

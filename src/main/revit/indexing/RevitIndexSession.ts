@@ -13,7 +13,6 @@ import type {
   IndexSessionInfo,
 } from '../../modelIndex/session';
 import { type RevitBridge, revitRequest, withRevitLock } from '../bridge';
-import type { BackgroundModels } from './BackgroundModels';
 
 const MAX_IDS = 1000;
 const READ_MS = 180_000;
@@ -21,6 +20,7 @@ const VERSION_MS = 30_000;
 const SINCE_MS = 60_000;
 const REVISION_MS = 5000;
 const CHANGES_MS = 30_000;
+const CLOSE_MS = 60_000;
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -41,8 +41,7 @@ export class RevitIndexSession implements IndexSession {
     readonly file: string,
     private readonly port: number,
     private readonly document: RevitSelector,
-    private readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>,
-    private readonly backgroundModels: Pick<BackgroundModels, 'close'>,
+    private readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit' | 'revitPost'>,
   ) {
     this.background = document.serial !== undefined;
   }
@@ -103,9 +102,12 @@ export class RevitIndexSession implements IndexSession {
     return !this.background && (await this.bridge.revitAgentBusy(this.file));
   }
 
+  /** Closes a model that was opened in the background. Revit keeps it open if the user has opened it meanwhile. */
   async close(): Promise<void> {
-    const { port, document } = this;
-    if (document.serial !== undefined) await this.backgroundModels.close({ port, serial: document.serial });
+    const { port, document, bridge } = this;
+    if (document.serial === undefined) return;
+    const body = { document, serial: document.serial };
+    await withRevitLock(port, () => bridge.revitPost(port, 'index/close', body, CLOSE_MS));
   }
 
   readonly neighbours: IndexNeighbours = {

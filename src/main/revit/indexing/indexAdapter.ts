@@ -4,7 +4,6 @@ import { isProgramOccupied } from '../../cad/requests/bridgeRequest';
 import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../modelIndex/session';
 import { type RevitBridge, type RevitInstance, withRevitLock } from '../bridge';
 import type { RevitOpener } from '../opening/opener';
-import { BackgroundModels } from './BackgroundModels';
 import { RevitIndexSession, type RevitSelector } from './RevitIndexSession';
 
 const OPEN_MS = 300_000;
@@ -14,7 +13,6 @@ const START_MS = 240_000;
 const BACKUP = /\.\d{4}\.rvt$/i;
 
 interface IndexedRevit {
-  readonly home: string;
   readonly bridge: RevitBridge;
   readonly opener: Pick<RevitOpener, 'startRevit'>;
 }
@@ -23,15 +21,10 @@ const waiting = (error: string): IndexConnectResult => ({ ok: false, error, wait
 const busy = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true, isBusy: true });
 const failed = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true, hasFailed: true });
 
-export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit): IndexAdapter {
-  const backgroundModels = new BackgroundModels(home, bridge);
-  // Closes leftover models as early as possible. `connect` does it again, but is only called for projects
-  // with Revit models.
-  void backgroundModels.closeLeft();
-
+export function createRevitIndexAdapter({ bridge, opener }: IndexedRevit): IndexAdapter {
   const sessionOn = (path: string, port: number, document: RevitSelector): IndexConnectResult => ({
     ok: true,
-    session: new RevitIndexSession(path, port, document, bridge, backgroundModels),
+    session: new RevitIndexSession(path, port, document, bridge),
   });
 
   const firstIdle = async (): Promise<RevitInstance | undefined> =>
@@ -61,15 +54,16 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
 
   const openRevitInBackground = async (
     path: string,
-    { port, session }: RevitInstance,
+    { port }: RevitInstance,
     report: IndexConnectOptions['report'],
   ): Promise<IndexConnectResult> => {
     report('Opening the model in Revit (in the background)');
     try {
-      const serial = await backgroundModels.open({ port, session, path }, () =>
-        withRevitLock(port, () => bridge.revitPost(port, 'index/open', { path }, OPEN_MS)),
+      const { background, serial } = await withRevitLock(port, () =>
+        bridge.revitPost(port, 'index/open', { path }, OPEN_MS),
       );
-      return sessionOn(path, port, serial === null ? { path } : { serial });
+      const isNamed = typeof serial === 'number' || typeof serial === 'string';
+      return sessionOn(path, port, background === true && isNamed ? { serial } : { path });
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
       return {
@@ -87,7 +81,6 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
     isOccupied: isProgramOccupied,
 
     async connect(path, options) {
-      await backgroundModels.closeLeft();
       const held = await bridge.documents.find(path);
       if (held.status === 'open') {
         const { instance, port } = held.holder;

@@ -1,4 +1,3 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { courseLength } from '../../../simulators/geometry/curves';
@@ -106,47 +105,6 @@ test('a closed model is opened in the background if that is allowed, and closed 
   });
 });
 
-test('a model left open in the background by a crash is closed once at the next start', async () => {
-  const { revit, path, connect, bridge, home, opener, sent } = await begin();
-  revit.act('close');
-  await connect({ allowBackground: true });
-  const [unseen] = revit.revit.documents;
-  expect(unseen?.path).toBe(path);
-
-  // A new adapter has nothing in memory, as after a crash.
-  const next = createRevitIndexAdapter({ home, bridge, opener });
-  const look = { allowLaunch: false, allowBackground: false, report: () => {} };
-  expect(await next.connect(path, look)).toMatchObject({ ok: false });
-  expect(revit.revit.documents).toEqual([]);
-  await createRevitIndexAdapter({ home, bridge, opener }).connect(path, look);
-  expect(sent('index/close')).toHaveLength(1);
-});
-
-test('a model is closed even if the app crashed while Revit opened it, and a dialog blocked the first attempt', async () => {
-  const { revit, path, connect, bridge, home, opener, sent } = await begin();
-  revit.act('close');
-  revit.act('delay', { command: 'index/open', ms: 200 });
-  const connecting = connect({ allowBackground: true });
-  await vi.waitFor(() => expect(existsSync(join(home, 'Dolva/revit-unseen.json'))).toBe(true));
-  // Content of the file at the moment when the app dies.
-  const noted = readFileSync(join(home, 'Dolva/revit-unseen.json'));
-  await connecting;
-  writeFileSync(join(home, 'Dolva/revit-unseen.json'), noted);
-
-  revit.act('fail', { command: 'index/close', code: 409, message: 'Revit shows a dialog', times: 1 });
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const look = { allowLaunch: false, allowBackground: false, report: () => {} };
-  const next = createRevitIndexAdapter({ home, bridge, opener });
-  await vi.waitFor(() => expect(sent('index/close')).toHaveLength(1));
-  expect(revit.revit.documents).toHaveLength(1);
-  expect(await next.connect(path, look)).toMatchObject({
-    ok: false,
-    error: 'The model is not open in Revit.',
-  });
-  expect(revit.revit.documents).toEqual([]);
-  expect(existsSync(join(home, 'Dolva/revit-unseen.json'))).toBe(false);
-});
-
 test('reports what it is waiting for', async () => {
   const { revit, home, opener, connect, messages } = await begin();
   revit.act('dialog', { title: 'Save Project' });
@@ -173,9 +131,7 @@ test.each([
   ['/House.12.rvt', true],
   ['/House.rfa', false],
 ])('%s is a model: %s', async (path, isModel) => {
-  // The adapter needs only the home folder to check a file name.
-  const { accepts } = createRevitIndexAdapter({ home: '/home/ada' } as Parameters<
-    typeof createRevitIndexAdapter
-  >[0]);
+  // The adapter needs no parts to check a file name.
+  const { accepts } = createRevitIndexAdapter({} as Parameters<typeof createRevitIndexAdapter>[0]);
   expect(accepts(path)).toBe(isModel);
 });
