@@ -6,7 +6,7 @@ import { agentWorker } from './agent/agent';
 import { commandCatalog } from './agent/commands';
 import { modelCatalog } from './agent/model';
 import type { ModelSettings } from './agent/thinking/modelSettings';
-import { ActiveRuns } from './chat/ActiveRuns';
+import { ActiveRuns, type Worker } from './chat/ActiveRuns';
 import { Clients } from './chat/Clients';
 import { connect } from './chat/connection';
 import { onServiceError } from './failure';
@@ -14,7 +14,6 @@ import { isFromHere, takeKey } from './http/origin';
 import { requestListener } from './http/requests';
 import { listenOnLoopback } from './listen';
 import { allRoutes } from './routes/all';
-import { Scenarios } from './scenarios/Scenarios';
 import { SignInCodes } from './signIn/SignInCodes';
 import { Accounts, type User } from './storage/Accounts';
 import { type Chat, Chats } from './storage/Chats';
@@ -35,8 +34,8 @@ export interface ServiceOptions {
   readonly port?: number;
   /** Key that every address must begin with. The app generates one to keep other programs out. */
   readonly key?: string;
-  /** Folder with the scenario files that messages can play. Without it, there are none. */
-  readonly scenariosFolder?: string;
+  /** Returns the worker that replaces the agent in tests. */
+  readonly replaceAgent?: (agent: Worker) => Worker;
   /** Whether the agent writes at reading speed. */
   readonly pauses?: boolean;
   /** Whether a request for a sign-in code returns the code. Otherwise, it is only printed on the terminal. */
@@ -68,7 +67,6 @@ export interface Service {
   readonly scripts: Scripts;
   readonly clients: Clients;
   readonly activeRuns: ActiveRuns;
-  readonly scenarios: Scenarios | null;
   readonly models: ModelCatalog;
   readonly commands: CommandCatalog;
   /** Returns a chat. Throws if the user has no access to its project. */
@@ -134,11 +132,10 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   const chats = new Chats(database);
   const runs = new Runs(database);
   const clients = new Clients();
-  const scenarios = options.scenariosFolder ? new Scenarios(options.scenariosFolder) : null;
   const { model = null, pauses = true, absenceLimitMs = 2 * 60_000 } = options;
   const around = { chats, runs, clients, model: model?.model ?? LOCAL_MODEL, absenceLimitMs };
   const memory = { chats, projects, conversations: new Conversations(database) };
-  const worker = agentWorker({ scenarios, pauses, model, memory });
+  const agent = agentWorker({ pauses, model, memory });
   return {
     codes: new SignInCodes(),
     // Without a key, every program on the machine could request codes.
@@ -153,8 +150,7 @@ function createService(options: ServiceOptions, owner: Owner): Service {
     starterFiles: new StarterFiles(options.dataFolder),
     scripts: new Scripts(options.dataFolder),
     clients,
-    activeRuns: new ActiveRuns(around, worker, owner),
-    scenarios,
+    activeRuns: new ActiveRuns(around, options.replaceAgent?.(agent) ?? agent, owner),
     models: modelCatalog(model?.model ?? null),
     commands: commandCatalog(model !== null),
     chatFor: (user, chatId) => {

@@ -1,5 +1,4 @@
 import type { Worker } from '../chat/ActiveRuns';
-import type { Scenarios } from '../scenarios/Scenarios';
 import { respond } from './abilities/ability';
 import { abilities } from './abilities/all';
 import { requestInWords } from './commands';
@@ -8,7 +7,6 @@ import type { ModelSettings } from './thinking/modelSettings';
 import { answerWithModel, type Memory } from './thinking/think';
 
 export interface AgentOptions {
-  readonly scenarios: Scenarios | null;
   /** Whether answers appear at reading speed. */
   readonly pauses: boolean;
   /** Settings of the language model, or null if there is none. */
@@ -20,10 +18,9 @@ export interface AgentOptions {
  * Creates the agent that answers messages. Without a language model, it follows simple requests and says when
  * it doesn't understand one.
  */
-export function agentWorker({ scenarios, pauses, model, memory }: AgentOptions): Worker {
+export function agentWorker({ pauses, model, memory }: AgentOptions): Worker {
   const chosenModels = new Map<string, string>();
   return async (run, request) => {
-    if (await scenarios?.play(run, request.message)) return;
     if (model) return answerWithModel(run, request, model, memory);
     const turn = new Turn(run, request, pauses, chosenModels);
     const answer = await respond(abilities, requestInWords(request), turn).catch((error) => {

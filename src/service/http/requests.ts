@@ -53,7 +53,6 @@ async function answerTo(
   routes: readonly Route[],
 ): Promise<unknown> {
   const { path, query } = addressOf(request);
-  service.scenarios?.refuse(request.method ?? '', path);
   const parts = path.split('/');
   const matching = routes.flatMap((route) => {
     const params = match(route.path.split('/'), parts);

@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
 import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
+import type { Worker } from '../chat/ActiveRuns';
 import { type RunningService, type ServiceOptions, startService } from '../service';
 import { ChatPage } from './ChatPage';
+import { scenarioWorker } from './scenarios/scenarioWorker';
 
 interface Answer {
   readonly status: number;
@@ -13,28 +15,38 @@ interface Answer {
   readonly body: any;
 }
 
+interface TestOptions extends Partial<ServiceOptions> {
+  /** Folder with the scenario files that messages can play. */
+  readonly scenariosFolder?: string;
+}
+
+function startIn(dataFolder: string, { scenariosFolder, ...options }: TestOptions): Promise<RunningService> {
+  const replaceAgent = (agent: Worker) => (scenariosFolder ? scenarioWorker(scenariosFolder, agent) : agent);
+  return startService({ dataFolder, pauses: false, replaceAgent, ...options });
+}
+
 /** A service with a temporary folder, and methods for the requests that a page makes. */
 export class TestService {
   #running: RunningService;
 
   private constructor(
     readonly folder: string,
-    readonly options: Partial<ServiceOptions>,
+    readonly options: TestOptions,
     running: RunningService,
   ) {
     this.#running = running;
   }
 
-  static async start(options: Partial<ServiceOptions> = {}): Promise<TestService> {
+  static async start(options: TestOptions = {}): Promise<TestService> {
     const folder = mkdtempSync(join(tmpdir(), 'dolva-service-'));
-    const running = await startService({ dataFolder: folder, pauses: false, ...options });
+    const running = await startIn(folder, options);
     return new TestService(folder, options, running);
   }
 
-  async restart(options: Partial<ServiceOptions> = this.options, whileStopped = () => {}): Promise<void> {
+  async restart(options: TestOptions = this.options, whileStopped = () => {}): Promise<void> {
     this.#running.stop();
     whileStopped();
-    this.#running = await startService({ dataFolder: this.folder, pauses: false, ...options });
+    this.#running = await startIn(this.folder, options);
   }
 
   end(): void {

@@ -1,6 +1,6 @@
-import type { RunEvent } from '../../shared/protocol/frames';
-import type { ReplyFrame } from '../chat/clientFrame';
-import { Fields } from '../http/Fields';
+import type { RunEvent } from '../../../shared/protocol/frames';
+import type { ReplyFrame } from '../../chat/clientFrame';
+import { Fields } from '../../http/Fields';
 
 /**
  * A scripted run for tests of the app. The message "scenario NAME" plays the file `NAME.json` in the
