@@ -32,7 +32,7 @@ import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
 import type { PlanPointer } from '../../plans/planTypes';
 import type { SnapPrefs } from '../../plans/snap/snapTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
-import type { EditGhost as DrawnGhost, PreviewShape } from '../../plans/tools/previewShapes';
+import type { PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
 import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
@@ -135,11 +135,10 @@ export interface PendingEdit extends WaitingEdit {
   readonly stories?: readonly PlanStory[];
 }
 
-/** Preview of elements that Archicad is still creating. */
-export interface EditGhost extends DrawnGhost {
-  readonly key: string;
-  /** Ids of the new elements; null until Archicad has responded. */
-  readonly created: Ids | null;
+/** An edit that was sent to Archicad. It is drawn until the plan contains it. */
+export interface SentEdit extends PendingEdit {
+  /** First revision that contains the edit. Missing until Archicad has responded. */
+  readonly until?: string;
 }
 
 /** How elements move. */
@@ -149,13 +148,6 @@ export type Movement = { readonly ids: Ids } & (
   | { readonly rotate: OpRotation }
   | { readonly mirror: readonly [OpPoint, OpPoint] }
 );
-
-/** A movement that has been sent to Archicad. It is drawn until the plan contains it. */
-export interface SentMovement {
-  readonly movement: Movement;
-  /** First revision that contains the movement; null until Archicad has responded. */
-  readonly revision: string | null;
-}
 
 export type ArchicadOutcome = EditOutcome<ArchicadOpsResult>;
 
@@ -427,14 +419,10 @@ export interface ArchicadEditorState {
 
   /** Edits that are held; `edits` manages them. */
   readonly pending: readonly PendingEdit[];
-  /** Elements of edits without a response yet. An element is listed once for each of its edits. */
-  readonly inflightIds: Ids;
-  /** Elements deleted in the editor that Archicad has not deleted yet. */
-  readonly hiddenIds: Ids;
+  /** Edits on their way to Archicad and into the plan, oldest first. `plannedChanges` says what they change. */
+  readonly sent: readonly SentEdit[];
   /** Movement of the elements that the user is dragging. */
   readonly moved: Movement | null;
-  readonly sentMovements: readonly SentMovement[];
-  readonly added: ReadonlyMap<string, EditGhost>;
   readonly lastTransform: EditSpec | null;
 
   readonly modifyTool: string | null;
@@ -523,23 +511,16 @@ export interface ArchicadEditorActions {
   setClipboard(clipboard: EditorClipboard): void;
   toggleLayer(index: number): void;
   showAllLayers(): void;
-  hide(ids: Ids): void;
-  unhide(ids: Ids): void;
 
   setModelReady(isReady: boolean): void;
   setModelLoad(load: HostModelLoad): void;
   setModelRevision(revision: string | null): void;
 
-  beginOp(ids: Ids): void;
-  endOp(ids: Ids): void;
-  addGhost(ghost: EditGhost): void;
-  settleGhost(key: string, created: Ids): void;
-  dropGhost(key: string): void;
+  addSent(edit: SentEdit): void;
+  /** Takes the response to an edit. Refused elements are shown as the plan has them. */
+  settleSent(id: string, result: Pick<ArchicadOpsResult, 'revisionAfter' | 'created' | 'failed'>): void;
+  dropSent(id: string): void;
   setMoved(moved: Movement | null): void;
-  addSentMovement(movement: Movement): void;
-  /** `revision`: the first revision that contains the movement. */
-  settleSentMovement(movement: Movement, revision: string): void;
-  dropSentMovement(movement: Movement): void;
   setPending(edits: readonly PendingEdit[]): void;
   setUndo(undo: ArchicadUndoState): void;
   /** Takes the result of an edit, an undo or a redo. */

@@ -48,7 +48,6 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
   const quickHeld = useArchicadSelector((state) => state.quickHeld);
   const quickSelection = useArchicadUiPrefs((prefs) => prefs.quickSelection);
   const moved = useArchicadSelector((state) => state.moved);
-  const ghosts = useArchicadSelector((state) => state.added);
   const guides = useArchicadSelector((state) => state.guides);
   const showRefLines = useArchicadSelector((state) => state.showRefLines);
 
@@ -62,7 +61,7 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
   const overlay = useCallback(
     (surface: DrawingSurface) =>
       drawOverlay(surface, editor, { ...scene, handles, pointer: pointer.current }),
-    [editor, scene, handles, hovered, moved, ghosts, guides, showRefLines],
+    [editor, scene, handles, hovered, moved, guides, showRefLines],
   );
 
   const sceneNow = useRef(scene);

@@ -41,6 +41,8 @@ const PLAN = planOf([wall('a', 0), wall('b', 3), note, slab], {
   activeStory: 0,
 });
 
+const EDIT = { id: '1', label: '', createdAt: 0, databaseId: null, revision: null };
+
 let store: ArchicadEditorStore;
 let actions: ReturnType<typeof canvasActions>;
 const begin = vi.fn();
@@ -98,7 +100,7 @@ test('a drag moves the selection if it starts on its lines or points, and otherw
 });
 
 test('an element that is still being moved is selected and dragged on at its new position', () => {
-  state().addSentMovement({ ids: ['a'], by: [0, 3] });
+  state().addSent({ ...EDIT, spec: { op: 'ac.move', by: [0, 3, 0] }, ids: ['a'] });
   actions.onPick('b', false, pointer(2, 3));
   expect(state().selected).toEqual(['a']);
   // Nothing is drawn any more at the position that the plan still has.
@@ -116,14 +118,13 @@ test('an element has no handles while an edit that moves, reshapes or deletes it
   state().setSelected(['a', 'b', 'slab']);
   const nodes = () => selectionHandles(state(), sceneOf(PLAN)).nodes;
   expect(nodes()).toEqual([at(0, 0), at(5, 0), at(0, 3), at(5, 3), ...square(20, 30), ...square(22, 24)]);
-  const edit = { id: '1', label: '', createdAt: 0, databaseId: null, revision: null };
   state().setPending([
-    { ...edit, spec: { op: 'ac.move', by: [0, 1, 0] }, ids: ['a'] },
-    { ...edit, spec: { op: 'ac.delete' }, ids: ['slab'] },
+    { ...EDIT, spec: { op: 'ac.move', by: [0, 1, 0] }, ids: ['a'] },
+    { ...EDIT, spec: { op: 'ac.delete' }, ids: ['slab'] },
   ]);
   expect(nodes()).toEqual([at(0, 3), at(5, 3)]);
   const reshape = { op: 'ac.geom', command: 'setGeometry', fields: { endCoordinate: at(4, 3) } } as const;
-  state().setPending([{ ...edit, spec: { op: 'batch', specs: [reshape], label: '' }, ids: ['b'] }]);
+  state().setPending([{ ...EDIT, spec: { op: 'batch', specs: [reshape], label: '' }, ids: ['b'] }]);
   expect(nodes()).toEqual([at(0, 0), at(5, 0), ...square(20, 30), ...square(22, 24)]);
 });
 

@@ -31,7 +31,7 @@ export function drawOverlay(
 ): void {
   const { whole, moving, waiting, handles } = scene;
   const state = store.getState();
-  const { selected, moved, added, modifyTool } = state;
+  const { selected, moved, modifyTool } = state;
   const isModifying = modifyTool !== null;
   const pictures = overlayPicturesOf(surface);
   if (whole && selected.length > 0) {
@@ -55,7 +55,7 @@ export function drawOverlay(
   }
   const story = shownStory(state);
   if (story) {
-    drawEditGhosts(surface, [...added.values(), ...waiting.added], story.index);
+    drawEditGhosts(surface, waiting.added, story.index);
     drawGuides(surface, state.guides.get(story.index) ?? []);
     if (state.showRefLines && activeDatabaseId(state) === null)
       drawReferenceLines(surface, state, story.index);

@@ -76,13 +76,12 @@ export function useShownScene(): ShownScene {
   const elements = shownPlan?.elements;
   const databaseId = useArchicadSelector(activeDatabaseId);
   const pending = useArchicadSelector((state) => state.pending);
-  const sentMovements = useArchicadSelector((state) => state.sentMovements);
+  const sent = useArchicadSelector((state) => state.sent);
   const drawing = useArchicadSelector((state) =>
     view?.kind === 'database' ? state.databases.get(view.databaseId)?.view : undefined,
   );
   const scale = useArchicadSelector(drawingScale);
   const hiddenLayers = useArchicadSelector((state) => state.hiddenLayers);
-  const hiddenIds = useArchicadSelector((state) => state.hiddenIds);
   const movedIds = useArchicadSelector((state) => state.moved?.ids);
 
   // The plan stays as it was while the 3D view is active.
@@ -100,15 +99,15 @@ export function useShownScene(): ShownScene {
   );
   const isPlan = isPlanOrWorksheetView(view);
   const waiting = useMemo(() => {
-    if (!shownPlan || pending.length + sentMovements.length === 0) return NOTHING_WAITS;
-    const changes = plannedChanges({ sentMovements, pending }, shownPlan, databaseId);
+    if (!shownPlan || pending.length + sent.length === 0) return NOTHING_WAITS;
+    const changes = plannedChanges({ sent, pending }, shownPlan, databaseId);
     // A movement in the plan has another direction in a section or elevation.
     return isPlan ? changes : { ...changes, moved: [] };
-  }, [pending, sentMovements, shownPlan, databaseId, isPlan]);
+  }, [pending, sent, shownPlan, databaseId, isPlan]);
   const shown = useMemo(() => {
     const { moved, deleted } = waiting;
-    const omitted = new Set([...hiddenIds, ...moving, ...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
+    const omitted = new Set([...moving, ...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
     return completeScene && sceneWithout(completeScene, omitted);
-  }, [completeScene, hiddenIds, moving, waiting]);
+  }, [completeScene, moving, waiting]);
   return { whole: completeScene, shown, moving, waiting };
 }

@@ -6,6 +6,7 @@ import { countLabel } from '../../../kit/text/text';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { LongWait } from '../../kit/LongWait';
 import { useArchicad, useArchicadSelector } from '../editorContext';
+import { isSending } from '../store/readers';
 import { HistoryPanel } from './HistoryPanel';
 import { AgentIcon, HistoryIcon, WarningIcon } from './icons/controls';
 import { LayerPopup } from './LayerPopup';
@@ -80,12 +81,12 @@ function LastChange() {
 
 function EditsOnTheirWay() {
   const { edits } = useArchicad();
-  const isSending = useArchicadSelector(({ inflightIds }) => inflightIds.length > 0);
+  const isBusy = useArchicadSelector(isSending);
   const waitsFor = useArchicadSelector(({ live }) => live?.waitsFor);
   const held = useArchicadSelector(({ pending }) => pending.length);
   return (
     <>
-      {isSending && <span className="shrink-0">Sending to Archicad…</span>}
+      {isBusy && <span className="shrink-0">Sending to Archicad…</span>}
       <LongWait program="Archicad" task={waitsFor} />
       {held > 0 && (
         <button

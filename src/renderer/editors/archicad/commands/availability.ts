@@ -2,7 +2,7 @@ import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
 import { chordText } from '../../../kit/commands/command';
 import type { ArchicadEditor, ArchicadEditorState, CommandContext, EditorCommand } from '../editorTypes';
 import { editLabel, shortUndoLabel } from '../edits/labels';
-import { activeView, commandInProgress, liveWriteBlock, viewKindOf } from '../store/readers';
+import { activeView, commandInProgress, isSending, liveWriteBlock, viewKindOf } from '../store/readers';
 import { toolForCommand } from '../tools/table';
 import { toolRefusal } from '../tools/toolSession';
 
@@ -21,7 +21,7 @@ const contexts = new WeakMap<ArchicadEditorState, CommandContext>();
 export function commandContext(state: ArchicadEditorState): CommandContext {
   const known = contexts.get(state);
   if (known) return known;
-  const { phase, selected, live, undo, inflightIds, lastTransform } = state;
+  const { phase, selected, live, undo, lastTransform } = state;
   const context: CommandContext = {
     ready: phase === 'ready',
     selection: selected.length,
@@ -30,7 +30,7 @@ export function commandContext(state: ArchicadEditorState): CommandContext {
     command: commandInProgress(state),
     view: viewKindOf(activeView(state)),
     // The edit on its way to Archicad can be undone already, and has replaced the steps to redo.
-    undo: inflightIds.length > 0 ? { ...NO_UNDO, canUndo: true } : undo,
+    undo: isSending(state) ? { ...NO_UNDO, canUndo: true } : undo,
     repeat: lastTransform && shortUndoLabel(editLabel(lastTransform, [])),
     writeBlock: liveWriteBlock(live),
     drawRefusal(command) {

@@ -35,6 +35,7 @@ let messages: string[];
 let offers: Record<string, () => void>;
 
 const state = () => store.getState();
+const changes = () => plannedChanges(state(), state().plan as PlanDocument, null);
 const done = (result: Partial<ArchicadOpsResult> = {}): ArchicadOpsOutcome => ({
   status: 'ok',
   result: {
@@ -100,10 +101,7 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
   let respond = (_outcome: ArchicadOpsOutcome) => {};
   answer = () => new Promise((resolve) => (respond = resolve));
   const running = edits.runEdit(DRAG, ['a']);
-  expect(state()).toMatchObject({
-    sentMovements: [{ movement: { ids: ['a'], by: [1, 0] } }],
-    inflightIds: ['a'],
-  });
+  expect(changes().moved).toMatchObject([{ ids: new Set(['a']) }]);
   expect(sent[0]).toMatchObject({
     label: 'Drag element',
     expected: { revision: 's.1.a' },
@@ -111,7 +109,7 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
   });
   respond({ status: 'rejected', message: 'locked', failed: [{ id: 'a', message: 'locked' }] });
   await running;
-  expect(state()).toMatchObject({ sentMovements: [], inflightIds: [] });
+  expect(state().sent).toEqual([]);
   expect(messages.at(-1)).toBe('Drag element: Archicad refused it (locked)');
 });
 
@@ -181,12 +179,14 @@ test.each<[selected: readonly string[], text: string]>([
 });
 
 test('elements that Archicad does not delete are shown and selected again, with each reason', async () => {
+  const walls = ['a', 'b', 'c'].map((guid) => planElement('Wall', guid));
+  state().setPlan(planOf([...walls, planDoor('door', 'a', 2)]), null);
   state().setSelected(['a', 'b', 'c']);
   edits.deleteSelection();
   expect(state().confirm?.title).toBe('Delete 3 elements?');
-  expect(state().confirm?.description).toMatch(/^Dolva cannot undo/);
+  expect(state().confirm?.description).toMatch(/Dolva cannot undo/);
   answer = () => {
-    expect(state().hiddenIds).toEqual(['a', 'b', 'c']);
+    expect(changes().deleted).toEqual(['a', 'b', 'c', 'door']);
     const refusals = [
       ['c', 'locked'],
       ['c', 'locked'],
@@ -195,7 +195,7 @@ test('elements that Archicad does not delete are shown and selected again, with 
     return done({ ids: ['a'], failed: refusals.map(([id, message]) => ({ id, message })) });
   };
   await state().confirm?.onConfirm();
-  await vi.waitFor(() => expect(state().hiddenIds).toEqual(['a']));
+  await vi.waitFor(() => expect(changes().deleted).toEqual(['a', 'door']));
   expect(messages).toEqual(['Delete 3 elements: Archicad refused 2 elements (1: locked; 1: in a hotlink)']);
   expect(state().selected).toEqual(['b', 'c']);
 });
@@ -382,15 +382,14 @@ test('edits that could not be sent stay in the queue and remain drawn', async ()
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.applyPending();
   expect(state().pending).toEqual(queue);
-  const plan = state().plan as PlanDocument;
   // Both edits are drawn at their final position.
-  expect(plannedChanges({ sentMovements: [], pending: queue }, plan, null)).toMatchObject({
-    added: [{ key: 'new', queued: true }],
+  expect(changes()).toMatchObject({
+    added: [{ queued: true }],
     moved: [{ ids: new Set(['a']) }],
   });
 
   edits.discardPending();
-  expect(state()).toMatchObject({ pending: [], added: new Map() });
+  expect(changes()).toMatchObject({ added: [], moved: [] });
 });
 
 test('a new element that Archicad did not accept can be sent again, except when its text is kept elsewhere', async () => {
@@ -400,10 +399,10 @@ test('a new element that Archicad did not accept can be sent again, except when 
   await edits.runEdit({ op: 'ac.projectNotes', set: { city: 'Lindau' }, label: 'Change the notes' });
   expect(offers).toEqual({});
   await edits.runCreate(CREATE);
-  expect(state().added.size).toBe(0);
+  expect(changes().added).toEqual([]);
   answer = () => done({ created: ['w'] });
   offers.Retry?.();
-  await vi.waitFor(() => expect(state().added.get(CREATE.key)?.created).toEqual(['w']));
+  await vi.waitFor(() => expect(state().sent).toMatchObject([{ id: CREATE.key, ids: ['w'] }]));
   expect(sent.at(-1)?.operations).toEqual(sent.at(-2)?.operations);
 });
 
@@ -432,8 +431,10 @@ test('an edit of a worksheet is sent to that worksheet, even if another view is 
   await edits.applyPending();
   expect(sent).toMatchObject([{ databaseId: 'w', operations: [{ elementType: 'Line', ids: ['l'] }] }]);
   expect(state().databases.get('w')?.stale).toBe(true);
-  await edits.runEdit(DRAG, ['l']);
+  await edits.runEdit({ op: 'ac.delete' }, ['l']);
   expect(sent.at(-1)?.databaseId).toBe('w');
+  // The line stays hidden until the worksheet has been read again.
+  expect(state().sent.at(-1)).toMatchObject({ spec: { op: 'ac.delete' }, ids: ['l'] });
 });
 
 const CREATE: CreateSpec = {
@@ -453,7 +454,7 @@ test('new elements stay drawn until the plan contains them, and only a few are c
   expect(messages).toEqual(['Draw a wall: Archicad is still placing what you drew: wait a moment.']);
   const results = await Promise.all(all.slice(0, 8));
   expect(results.map(({ created }) => created[0])).toEqual(sent.map(({ key }) => key));
-  expect([...state().added.values()].map(({ created }) => created)).toEqual(sent.map(({ key }) => [key]));
+  expect(state().sent.map(({ ids }) => ids)).toEqual(sent.map(({ key }) => [key]));
   offers.Retry?.();
   await vi.waitFor(() => expect(sent).toHaveLength(9));
 });

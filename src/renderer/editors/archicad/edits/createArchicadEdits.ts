@@ -11,17 +11,10 @@ import type {
   ArchicadEditorStore,
   ArchicadEdits,
   ArchicadOutcome,
-  CreateSpec,
   EditSpec,
   PendingEdit,
 } from '../editorTypes';
-import {
-  activeDatabaseId,
-  databaseOfElement,
-  liveWriteBlock,
-  planOfDatabase,
-  unsentReason,
-} from '../store/readers';
+import { activeDatabaseId, databaseOfElement, liveWriteBlock, unsentReason } from '../store/readers';
 import { readStories } from '../stories/stories';
 import { createHistory } from './history';
 import { editLabel } from './labels';
@@ -49,7 +42,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       return prepared;
     }
     const { label } = prepared;
-    const showAnswer = showEdit(store, owner, edit, prepared);
+    const showAnswer = showEdit(store, owner, edit, prepared.types);
     const sent = { src, id: edit.id, label, program: PROGRAM };
     const answer = await noteSlowEdit(sent, send(edit, prepared));
     showAnswer(answer);
@@ -118,18 +111,14 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     send: async (held) => {
       const edit = await findStories(held);
       if ('status' in edit) return edit;
-      const { spec, revision } = edit;
-      if (spec.op === 'create') state().addGhost(ghostOf(spec));
+      const { revision } = edit;
       // After a restart, nothing is known about the changes since an older revision.
       const isKnown = sessionOf(revision) === sessionOf(state().live?.revision);
-      const outcome = await attempt({ ...edit, revision: isKnown ? revision : null }, true);
-      if (spec.op === 'create' && !replyOf(outcome)) state().dropGhost(spec.key);
-      return outcome;
+      return attempt({ ...edit, revision: isKnown ? revision : null }, true);
     },
   });
   owner.own(queue.end);
 
-  let creating = 0;
   const { noteRunning, ...history } = createHistory(store);
 
   const edits: ArchicadEdits & { readonly end: Stop } = {
@@ -140,6 +129,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       databaseId = isOfProject(spec) ? null : databaseOfElement(state(), ids[0]),
       revision = state().live?.revision ?? null,
     ) {
+      const plan = databaseId === null ? state().plan : null;
       const edit: PendingEdit = {
         id: spec.op === 'create' ? spec.key : crypto.randomUUID(),
         label: editLabel(spec, ids),
@@ -148,8 +138,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         ids,
         databaseId,
         revision,
+        ...(plan && { stories: plan.stories }),
       };
-      const plan = planOfDatabase(state(), databaseId);
       const attempted = attempt(edit);
       // Reservations can't be undone.
       if (spec.op !== 'ac.reserve' && spec.op !== 'ac.release') {
@@ -157,11 +147,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       }
       const outcome = await attempted;
       if (outcome.status === 'waiting') {
-        queue.hold({
-          ...edit,
-          spec: forLaterRun(spec),
-          ...(plan && databaseId === null && { stories: plan.stories }),
-        });
+        queue.hold({ ...edit, spec: forLaterRun(spec) });
       }
       return outcome;
     },
@@ -174,22 +160,16 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         reportEditProblems({ store, owner, edits }, { spec, ids: [], databaseId }, label, answer, false);
         return refusedEdit(message, true);
       };
-      const isFull = creating >= MAX_PENDING_CREATES;
+      const creating = state().sent.filter((edit) => edit.spec.op === 'create' && edit.until === undefined);
+      const isFull = creating.length >= MAX_PENDING_CREATES;
       const refusal =
         unsentReason(state().live) ??
         (isFull ? 'Archicad is still placing what you drew: wait a moment.' : null);
       if (refusal !== null) return { status: 'failed', created: [], outcome: refuse(refusal) };
-      state().addGhost(ghostOf(spec));
-      creating++;
-      try {
-        const outcome = await edits.runEdit(spec, spec.hostIds ?? [], databaseId);
-        const reply = replyOf(outcome);
-        if (!reply) state().dropGhost(spec.key);
-        const created = reply?.createdByOp[0] ?? reply?.created ?? [];
-        return { status: placementStatus(outcome), created, outcome };
-      } finally {
-        creating--;
-      }
+      const outcome = await edits.runEdit(spec, spec.hostIds ?? [], databaseId);
+      const reply = replyOf(outcome);
+      const created = reply?.createdByOp[0] ?? reply?.created ?? [];
+      return { status: placementStatus(outcome), created, outcome };
     },
     deleteSelection() {
       const { selected } = state();
@@ -214,13 +194,5 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   void history.readUndo();
   return edits;
 }
-
-const ghostOf = ({ key, story, ghost: shapes }: CreateSpec) => ({
-  key,
-  story,
-  shapes,
-  created: null,
-  queued: false,
-});
 
 const ownIds = (spec: EditSpec): readonly string[] | undefined => ('ids' in spec ? spec.ids : undefined);

@@ -13,5 +13,5 @@ export function onCurrentStories<Edit extends Pick<PendingEdit, 'spec' | 'storie
   now: readonly PlanStory[],
 ): Edit | null {
   const spec = followStories(edit.spec, edit.stories ?? [], now);
-  return spec && { ...edit, spec };
+  return spec && { ...edit, spec, stories: now };
 }

@@ -1,5 +1,6 @@
 import type { PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
-import type { ArchicadEditorState, EditGhost, EditSpec, Movement } from '../editorTypes';
+import type { EditGhost } from '../../../plans/tools/previewShapes';
+import type { ArchicadEditorState, EditSpec, Movement } from '../editorTypes';
 import { withOwnedIds } from '../geometry/openings';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
 import { onCurrentStories } from './onCurrentStories';
@@ -79,26 +80,41 @@ export interface PlannedChanges {
   readonly added: readonly EditGhost[];
 }
 
-/** Returns how the movements on their way to Archicad and the held edits will change a drawing. */
+type Edits = Pick<ArchicadEditorState, 'sent' | 'pending'>;
+
+/** Returned for most plans, so that what depends on it isn't computed again. */
+const NOTHING_DELETED: Ids = [];
+const known = new WeakMap<PlanDocument, Edits & { readonly changes: PlannedChanges }>();
+
+/** Returns how the edits on their way to Archicad and the held edits will change a drawing. */
 export function plannedChanges(
-  { sentMovements, pending }: Pick<ArchicadEditorState, 'sentMovements' | 'pending'>,
+  { sent, pending }: Edits,
   plan: PlanDocument,
   databaseId: string | null,
 ): PlannedChanges {
-  const movements = sentMovements.map(({ movement }) => movement);
+  const last = known.get(plan);
+  if (last?.sent === sent && last.pending === pending) return last.changes;
+  const movements: Movement[] = [];
   const deleted: string[] = [];
   const added: EditGhost[] = [];
-  for (const held of pending) {
-    const edit = held.databaseId === databaseId ? onCurrentStories(held, plan.stories) : null;
+  for (const each of [...sent, ...pending]) {
+    const edit = each.databaseId === databaseId ? onCurrentStories(each, plan.stories) : null;
     if (!edit) continue;
     const { spec, ids } = edit;
     if (spec.op === 'ac.delete') deleted.push(...withOwnedIds(plan.elements, ids));
     if (spec.op === 'create') {
-      added.push({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued: true });
+      added.push({ story: spec.story, shapes: spec.ghost, queued: pending.includes(each) });
     }
     const movement =
       isTransformSpec(spec) && movementOf(spec, ids, applyOpeningRules(plan, spec, ids).offsets);
     if (movement) movements.push(movement);
   }
-  return { movements, moved: combineMovements(movements, plan.elements), deleted, added };
+  const changes = {
+    movements,
+    moved: combineMovements(movements, plan.elements),
+    deleted: deleted.length > 0 ? deleted : NOTHING_DELETED,
+    added,
+  };
+  known.set(plan, { sent, pending, changes });
+  return changes;
 }

@@ -5,7 +5,6 @@ import { dropOwnedIds } from '../geometry/openings';
 import { planOfDatabase, unsentReason } from '../store/readers';
 import { editLabel } from './labels';
 import { applyOpeningRules } from './openingRules';
-import type { OpeningOffsets } from './openingSlides';
 import { elementTypesOf, isTransformSpec, operationsOf, specNeedsElements } from './operations';
 
 /** An edit that can be sent now. */
@@ -14,8 +13,6 @@ export interface PreparedEdit {
   readonly operations: readonly ArchicadOp[];
   /** Types of the edited elements, keyed by their ids. */
   readonly types: ReadonlyMap<string, string>;
-  /** For doors and windows that are dragged along their walls: the movement of each one. */
-  readonly offsets: OpeningOffsets | undefined;
 }
 
 /**
@@ -45,5 +42,5 @@ export function prepareEdit(
     const reason = isGone ? 'no longer in the project.' : 'nothing to change for these elements.';
     return refusedEdit(`${label}: ${reason}`);
   }
-  return { label, operations, types, offsets: rules.offsets };
+  return { label, operations, types };
 }

@@ -2,7 +2,6 @@ import type { ArchicadOpsOutcome, ArchicadOpsResult } from '../../../../shared/c
 import type { Owner } from '../../../../shared/lifecycle';
 import type { ArchicadEditorStore, EditSpec, EditStep, PendingEdit } from '../editorTypes';
 import { isTransformSpec } from './operations';
-import { movementOf } from './optimisticEdits';
 import type { PreparedEdit } from './prepareEdit';
 import { remapSelection } from './remapSelection';
 
@@ -22,20 +21,15 @@ export function showEdit(
   store: ArchicadEditorStore,
   document: Owner,
   edit: PendingEdit,
-  { types, offsets }: PreparedEdit,
+  types: PreparedEdit['types'],
 ): (answer: ArchicadOpsOutcome) => void {
   const state = () => store.getState();
   const { spec, ids, databaseId } = edit;
   const later = (ms: number, run: () => void) => setTimeout(() => document.ended || run(), ms);
   const selectedBefore = state().selected;
   const isCopy = isCopyEdit(spec);
-  const inFlight = spec.op === 'create' ? [`create:${spec.key}`, ...ids] : ids;
-
-  const movement = movementOf(spec, ids, offsets);
-  if (movement) state().addSentMovement(movement);
-  if (spec.op === 'ac.delete') state().hide(ids);
+  state().addSent(edit);
   const selectedAfter = state().selected;
-  state().beginOp(inFlight);
   if (isCopy) state().holdSelectionEcho(null);
 
   function selectCopies(created: Ids): void {
@@ -53,34 +47,19 @@ export function showEdit(
       setSelected([...selected, ...refused]);
   }
 
-  function revert(): void {
-    if (spec.op === 'ac.delete') state().unhide(ids);
-    if (movement) state().dropSentMovement(movement);
-  }
-
   function applyResult(result: ArchicadOpsResult): void {
-    const { created, failed, revisionAfter } = result;
+    const { created, failed } = result;
     const actions = state();
     actions.noteDone(result);
-    if (movement) {
-      if (failed.length > 0) actions.dropSentMovement(movement);
-      else actions.settleSentMovement(movement, revisionAfter);
-    }
-    if (spec.op === 'create') {
-      if (created.length > 0) {
-        actions.settleGhost(spec.key, created);
-        later(GHOST_KEEP_MS, () => state().dropGhost(spec.key));
-        if (spec.kind === 'Worksheet') actions.setCanvasNotice(WORKSHEET_EMPTY_NOTICE);
-      } else actions.dropGhost(spec.key);
+    actions.settleSent(edit.id, result);
+    later(spec.op === 'create' ? GHOST_KEEP_MS : PATCH_WAIT_MS, () => state().dropSent(edit.id));
+    if (spec.op === 'create' && spec.kind === 'Worksheet' && created.length > 0) {
+      actions.setCanvasNotice(WORKSHEET_EMPTY_NOTICE);
     }
     if (changesNavigator(spec, types)) actions.bumpNavRevision();
     if (databaseId !== null) actions.staleDatabase(databaseId);
     if (spec.op === 'ac.reserve' || spec.op === 'ac.release') actions.bumpReservations();
-    if (spec.op === 'ac.delete') {
-      const refused = failed.map(({ id }) => id);
-      actions.unhide(refused);
-      selectRefused(refused);
-    }
+    if (spec.op === 'ac.delete') selectRefused(failed.map(({ id }) => id));
     if (isTransformSpec(spec)) {
       // Removed, because Repeat applies to the elements that are selected at that time.
       const { ids: _ids, keepSelection, ...lastTransform } = spec;
@@ -89,15 +68,13 @@ export function showEdit(
   }
 
   return (answer) => {
-    state().endOp(inFlight);
     const result = answer.status === 'ok' ? answer.result : null;
     if (isCopy) selectCopies(result?.created ?? []);
     if (result) {
       remapSelection(store, result.replaced, selectedBefore);
       applyResult(result);
-      if (spec.op === 'ac.delete' || movement) later(PATCH_WAIT_MS, revert);
     } else {
-      revert();
+      state().dropSent(edit.id);
       if (spec.op === 'ac.delete' && answer.status === 'rejected') selectRefused(ids);
     }
   };

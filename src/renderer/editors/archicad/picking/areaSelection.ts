@@ -10,6 +10,7 @@ import { canvasScale } from '../../../plans/tools/canvasScale';
 import { doubleClickDetector, nearPoint } from '../../../plans/tools/clicks';
 import { stylesOf } from '../canvas/useShownScene';
 import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
+import { plannedChanges } from '../edits/optimisticEdits';
 import { activeView } from '../store/readers';
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { type AreaMode, elementsInArea } from './hitGeometry';
@@ -205,14 +206,15 @@ function rotatedRectangle(a: PlanPoint, b: PlanPoint, corner: PlanPoint): PlanRi
 }
 
 function elementsOnOtherStories(
-  { plan, hiddenLayers, hiddenIds, windowScale }: ArchicadEditorState,
+  state: ArchicadEditorState,
   { story }: PlanScene,
   area: PlanRing,
   mode: AreaMode,
 ): readonly string[] {
+  const { plan, hiddenLayers, windowScale } = state;
   if (!plan) return [];
   const styles = stylesOf(plan, hiddenLayers);
-  const filter = { hidden: new Set(hiddenIds) };
+  const filter = { hidden: new Set(plannedChanges(state, plan, null).deleted) };
   return plan.stories
     .filter(({ index }) => index !== story.index)
     .flatMap(({ index }) =>

@@ -44,11 +44,8 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   modelRevision: null,
 
   pending: [],
-  inflightIds: [],
-  hiddenIds: [],
+  sent: [],
   moved: null,
-  sentMovements: [],
-  added: new Map(),
   lastTransform: null,
 
   modifyTool: null,

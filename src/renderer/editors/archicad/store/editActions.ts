@@ -1,55 +1,31 @@
-import { covers } from '../../../../shared/cad/revision';
-import { withoutEnded } from '../../kit/ids';
-import type { ArchicadEditorActions, EditGhost } from '../editorTypes';
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import { covers, lacksChanges } from '../../../../shared/cad/revision';
+import { without } from '../../kit/ids';
+import type { ArchicadEditorActions, ArchicadEditorState, SentEdit } from '../editorTypes';
+import { isTransformSpec } from '../edits/operations';
 import type { SetState } from './planActions';
+import { holeFor } from './selectionActions';
 
 /** Actions for edits in progress and for the tools that make them. */
 export function editActions(set: SetState) {
-  const changeGhost = (key: string, change: (ghost: EditGhost) => EditGhost | null) =>
-    set(({ added }) => {
-      const ghost = added.get(key);
-      if (!ghost) return {};
-      const changed = change(ghost);
-      const next = new Map(added);
-      if (changed) next.set(key, changed);
-      else next.delete(key);
-      return { added: next };
-    });
   return {
-    beginOp: (ids) => set(({ inflightIds }) => ({ inflightIds: [...inflightIds, ...ids] })),
-    endOp: (ids) => set(({ inflightIds }) => ({ inflightIds: withoutEnded(inflightIds, ids) })),
-
-    addGhost: (ghost) => set(({ added }) => ({ added: new Map(added).set(ghost.key, ghost) })),
-    settleGhost: (key, created) =>
-      set(({ added, plan }) => {
-        const ghost = added.get(key);
-        if (!ghost) return {};
-        const next = new Map(added);
-        const drawn = new Set(plan?.elements.map(({ guid }) => guid));
-        if (created.length > 0 && created.every((id) => drawn.has(id))) next.delete(key);
-        else next.set(key, { ...ghost, created, queued: false });
-        return { added: next };
+    addSent: (edit) =>
+      set(({ sent, selected, pickedHole }) => {
+        const left = edit.spec.op === 'ac.delete' ? without(selected, edit.ids) : selected;
+        return { sent: [...sent, edit], selected: left, pickedHole: holeFor(pickedHole, left) };
       }),
-    dropGhost: (key) => changeGhost(key, () => null),
-    setMoved: (moved) => set(() => ({ moved })),
-    addSentMovement: (movement) =>
-      set(({ sentMovements }) => ({ sentMovements: [...sentMovements, { movement, revision: null }] })),
-    settleSentMovement: (movement, revision) =>
-      set(({ sentMovements, plan }) => {
-        // The patch may arrive before the response. Elements of worksheets don't get patches.
-        const hasPatch =
-          covers(plan?.revision, revision) && plan?.elements.some(({ guid }) => movement.ids.includes(guid));
-        return {
-          sentMovements: sentMovements.flatMap((sent) => {
-            if (sent.movement !== movement) return [sent];
-            return hasPatch ? [] : [{ movement, revision }];
-          }),
-        };
-      }),
-    dropSentMovement: (movement) =>
-      set(({ sentMovements }) => ({
-        sentMovements: sentMovements.filter((sent) => sent.movement !== movement),
+    settleSent: (id, { revisionAfter: until, created, failed }) =>
+      set(({ sent, plan }) => ({
+        sent: sent.flatMap((edit) => {
+          if (edit.id !== id) return [edit];
+          const refused = failed.map((each) => each.id);
+          const ids = edit.spec.op === 'create' ? created : without(edit.ids, refused);
+          const settled = { ...edit, ids, until };
+          return ids.length === 0 || isShownIn(plan, settled) ? [] : [settled];
+        }),
       })),
+    dropSent: (id) => set(({ sent }) => ({ sent: sent.filter((edit) => edit.id !== id) })),
+    setMoved: (moved) => set(() => ({ moved })),
     setPending: (pending) => set(() => ({ pending })),
     setUndo: (undo) => set(() => ({ undo })),
     noteDone: ({ undo, revisionAfter }) => set(() => ({ undo, revisionAfter })),
@@ -80,4 +56,33 @@ export function editActions(set: SetState) {
     setToolDefaults: (found) => set(({ toolDefaults }) => ({ toolDefaults: { ...toolDefaults, ...found } })),
     setAreaDraft: (areaDraft) => set(() => ({ areaDraft, boxPending: areaDraft !== null })),
   } satisfies Partial<ArchicadEditorActions>;
+}
+
+/** Whether the patch has arrived before the response. Elements of worksheets don't get patches. */
+function isShownIn(plan: PlanDocument | null, { spec, ids, databaseId, until }: SentEdit): boolean {
+  if (databaseId !== null) return false;
+  const edited = new Set(ids);
+  const isInPlan = plan?.elements.some(({ guid }) => edited.has(guid)) ?? false;
+  if (spec.op === 'ac.delete') return !isInPlan;
+  return isInPlan && (spec.op === 'create' || covers(plan?.revision, until));
+}
+
+/** Returns the sent edits that the plan still lacks after these elements were read at `revision`. */
+export function editsMissingIn(
+  sent: ArchicadEditorState['sent'],
+  revision: string | null | undefined,
+  read: ReadonlySet<string>,
+): ArchicadEditorState['sent'] {
+  const moved = new Set<string>();
+  return sent.flatMap((edit) => {
+    const { spec, ids, until } = edit;
+    // Archicad carries out edits in order, and its response may arrive after the new data. So data of an
+    // element is assumed to contain its first movement, but no later one.
+    const isFirstMove = isTransformSpec(spec) && !ids.some((id) => moved.has(id));
+    for (const id of ids) moved.add(id);
+    const isMissing =
+      until === undefined ? !isFirstMove : spec.op !== 'create' && lacksChanges(revision, until);
+    if (isMissing || !ids.some((id) => read.has(id))) return [edit];
+    return until === undefined ? [{ ...edit, ids: [] }] : [];
+  });
 }

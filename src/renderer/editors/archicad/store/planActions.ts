@@ -2,7 +2,7 @@ import { VIEW_DATABASE_TYPES } from '../../../../shared/cad/archicad/answers/vie
 import type { ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
 import { renumberStories, withStories } from '../../../../shared/cad/archicad/storyNumbers';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import { isNewerRevision, lacksChanges, patchedRevision } from '../../../../shared/cad/revision';
+import { isNewerRevision, patchedRevision } from '../../../../shared/cad/revision';
 import { mergePlanPatch } from '../../../plans/mergePlanPatch';
 import { without } from '../../kit/ids';
 import type {
@@ -11,6 +11,7 @@ import type {
   DatabaseViewState,
   EditorView,
 } from '../editorTypes';
+import { editsMissingIn } from './editActions';
 import { isWorksheetView, planViewOf, storyForPlanTab, titleOfDatabase, VIEW_3D } from './readers';
 import { holeFor, withoutHidden } from './selectionActions';
 
@@ -111,16 +112,16 @@ function shownViews(views: readonly EditorView[], activeViewId: string | null, p
   return { openViews, activeViewId: isOpen ? activeViewId : (openViews[0]?.id ?? null) };
 }
 
-type OfStories = Pick<State, 'openViews' | 'activeViewId' | 'guides' | 'story3d' | 'clipboard' | 'added'>;
+type OfStories = Pick<State, 'openViews' | 'activeViewId' | 'guides' | 'story3d' | 'clipboard'>;
 
 /**
  * Returns everything that refers to stories by their numbers, with the numbers in the new plan. What belongs
  * to a deleted story is left out.
  */
 function followStories(state: State, { stories }: PlanDocument): OfStories {
-  const { openViews, activeViewId, guides, story3d, clipboard, added } = state;
+  const { openViews, activeViewId, guides, story3d, clipboard } = state;
   const numberOf = renumberStories(state.plan?.stories ?? [], stories);
-  if (!numberOf) return { openViews, activeViewId, guides, story3d, clipboard, added };
+  if (!numberOf) return { openViews, activeViewId, guides, story3d, clipboard };
   const followed = openViews.map((view) => {
     if (view.kind !== 'plan') return view;
     const story = stories.find(({ index }) => index === numberOf(view.story));
@@ -138,12 +139,6 @@ function followStories(state: State, { stories }: PlanDocument): OfStories {
     ),
     story3d: story3d === null ? null : (numberOf(story3d) ?? null),
     clipboard: clipboard && { ...clipboard, story: numberOf(clipboard.story) ?? clipboard.story },
-    added: new Map(
-      [...added].flatMap(([key, ghost]) => {
-        const story = numberOf(ghost.story);
-        return story === undefined ? [] : [[key, { ...ghost, story }] as const];
-      }),
-    ),
   };
 }
 
@@ -170,7 +165,7 @@ function withPlan(before: State, plan: PlanDocument, prepared: State['prepared']
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
     ...withoutHidden(state, { ...state, plan, hiddenLayers, selected }),
-    sentMovements: movementsMissingIn(state.sentMovements, plan.revision, elements),
+    sent: editsMissingIn(state.sent, plan.revision, elements),
   };
 }
 
@@ -183,25 +178,6 @@ function renumberedLayers({ hiddenLayers, plan }: State, { layers }: PlanDocumen
     const guid = plan.layers.find(({ index }) => index === number)?.guid;
     return layers.find((layer) => layer.guid === guid)?.index ?? [];
   });
-}
-
-/** Returns the movements that elements read at `revision` don't contain yet. */
-function movementsMissingIn(
-  sent: State['sentMovements'],
-  revision: string | null | undefined,
-  read: ReadonlySet<string>,
-): State['sentMovements'] {
-  const moved = new Set<string>();
-  const missing = sent.filter(({ movement: { ids }, revision: needed }) => {
-    // Archicad carries out edits in order, and its response may arrive after the new data. So data of an
-    // element is assumed to contain its first movement, but no later one.
-    const isFirst = !ids.some((id) => moved.has(id));
-    for (const id of ids) moved.add(id);
-    // Revisions of different sessions can't be compared. The data is then assumed to be current.
-    const isOlder = needed === null ? !isFirst : lacksChanges(revision, needed);
-    return isOlder || !ids.some((id) => read.has(id));
-  });
-  return missing.length === sent.length ? sent : missing;
 }
 
 function withPatch(before: State, patch: ArchicadPlanPatch): Change {
@@ -230,16 +206,9 @@ function withPatch(before: State, patch: ArchicadPlanPatch): Change {
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
     ...withoutHidden(state, { ...state, plan, hiddenLayers, selected }),
-    hiddenIds: without(state.hiddenIds, removed),
-    sentMovements: movementsMissingIn(state.sentMovements, reach.to, touched),
-    added: ghostsWithout(state.added, (created) => created.some((id) => touched.has(id))),
+    sent: editsMissingIn(state.sent, reach.to, touched),
     pendingPolygons,
   };
-}
-
-function ghostsWithout(added: State['added'], isDrawn: (created: readonly string[]) => boolean) {
-  const kept = [...added].filter(([, { created }]) => !created?.length || !isDrawn(created));
-  return kept.length === added.size ? added : new Map(kept);
 }
 
 /** Stores the drawing of a view. A newly read drawing replaces the previews of its edits. */
@@ -253,11 +222,9 @@ function withDatabase(state: State, databaseId: string, next: DatabaseViewState)
   return {
     databases,
     // Worksheets have no revision.
-    sentMovements: movementsMissingIn(state.sentMovements, null, now),
-    added: ghostsWithout(state.added, (created) => created.every((id) => now.has(id))),
+    sent: editsMissingIn(state.sent, null, now),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
-    hiddenIds: without(state.hiddenIds, vanished),
   };
 }
 

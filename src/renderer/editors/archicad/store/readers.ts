@@ -132,6 +132,10 @@ export function unsentReason(live: ArchicadLiveState | null): string | null {
   return block && `not done. ${isAway ? `${block.split(/[,;.]/, 1)}.` : block}`;
 }
 
+/** Whether Archicad has yet to respond to an edit. */
+export const isSending = ({ sent }: Pick<State, 'sent'>): boolean =>
+  sent.some(({ until }) => until === undefined);
+
 /** Whether a tool has started something that another command would interrupt. */
 export function commandInProgress(state: State): boolean {
   const { modifyTool, boxPending, drawTool, toolUi, petPalette } = state;

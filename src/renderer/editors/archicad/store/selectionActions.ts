@@ -82,12 +82,6 @@ export function selectionActions(set: SetState) {
         return { hiddenLayers, ...withoutHidden(state, { ...state, hiddenLayers }) };
       }),
     showAllLayers: () => set(() => ({ hiddenLayers: [] })),
-    hide: (ids) =>
-      set(({ hiddenIds, selected, pickedHole }) => {
-        const left = without(selected, ids);
-        return { hiddenIds: union(hiddenIds, ids), selected: left, pickedHole: holeFor(pickedHole, left) };
-      }),
-    unhide: (ids) => set(({ hiddenIds }) => ({ hiddenIds: without(hiddenIds, ids) })),
 
     addGuide: (story, line) =>
       set(({ guides }) => ({ guides: new Map(guides).set(story, [...(guides.get(story) ?? []), line]) })),

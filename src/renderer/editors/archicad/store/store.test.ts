@@ -6,9 +6,16 @@ import type {
 } from '../../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../../shared/cad/plan';
 import { planDoor, planElement, planOf } from '../../../plans/testing/planOf';
-import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
+import type { ArchicadEditorState, ArchicadEditorStore, EditSpec, SentEdit } from '../editorTypes';
 import { createArchicadEditorStore } from './createArchicadEditorStore';
-import { activePlan, drawingWarnings, liveWriteBlock, selectionEchoActive, unsentReason } from './readers';
+import {
+  activePlan,
+  drawingWarnings,
+  isSending,
+  liveWriteBlock,
+  selectionEchoActive,
+  unsentReason,
+} from './readers';
 
 const story = (index: number) => ({ index, name: `Story ${index}`, level: 3 * index, height: 3 });
 const WALLS = ['a', 'b', 'c'].map((guid) => planElement('Wall', guid));
@@ -103,40 +110,50 @@ test('closing the active tab activates its neighbour, and the last tab is replac
   expect(openIds()).toEqual(['plan:1']);
 });
 
+const sentEdit = (id: string, spec: EditSpec, ...ids: string[]): SentEdit => ({
+  ...{ id, spec, ids, label: '', createdAt: 0, databaseId: null, revision: null },
+});
+const DRAG = { op: 'ac.move', by: [1, 0, 0] } as const;
+const sentIds = () => state().sent.map(({ id }) => id);
+const settle = (id: string, revisionAfter: string, ...created: string[]) =>
+  state().settleSent(id, { revisionAfter, created, failed: [] });
+
 test('a patch replaces what was drawn in advance for its elements', () => {
-  const ghost = { story: 0, shapes: [], queued: false };
-  state().addGhost({ ...ghost, key: 'made', created: ['d'] });
-  state().addGhost({ ...ghost, key: 'waiting', created: null });
-  state().hide(['b']);
-  state().setSelected(['a', 'c']);
-  const movement = { ids: ['a'], by: [1, 0] } as const;
-  state().addSentMovement(movement);
-  state().settleSentMovement(movement, 's.2.x');
+  const create = { op: 'create', label: '', kind: 'Wall', items: [{}], story: 0, ghost: [] } as const;
+  for (const key of ['made', 'waiting']) state().addSent(sentEdit(key, { ...create, key }));
+  settle('made', 's.2.x', 'd');
+  state().setSelected(['a', 'b', 'c']);
+  state().addSent(sentEdit('deletion', { op: 'ac.delete' }, 'b'));
+  expect(state().selected).toEqual(['a', 'c']);
+  state().addSent(sentEdit('drag', DRAG, 'a'));
+  for (const id of ['deletion', 'drag']) settle(id, 's.2.x');
 
   state().applyPatch(patch({ elements: [planElement('Wall', 'd')], removed: ['b', 'c'] }));
-  expect([...state().added.keys()]).toEqual(['waiting']);
-  expect(state()).toMatchObject({ hiddenIds: [], selected: ['a'], sentMovements: [{ movement }] });
+  expect([sentIds(), state().selected]).toEqual([['waiting', 'drag'], ['a']]);
   state().applyPatch(patch({ elements: [planElement('Wall', 'a')] }));
-  expect(state().sentMovements).toEqual([]);
+  expect(sentIds()).toEqual(['waiting']);
   expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['a', 'd']);
 });
 
 test('each movement is drawn until a patch contains it', () => {
-  const [first, second, other] = [['a'], ['a'], ['b']].map((ids) => ({ ids, by: [1, 0] as const }));
-  const left = () => state().sentMovements.map(({ movement }) => movement);
+  const drawn = () => state().sent.flatMap(({ id, ids }) => (ids.length > 0 ? id : []));
   const patchTo = (to: string, ...ids: string[]) =>
     state().applyPatch(
       patch({ elements: ids.map((id) => planElement('Wall', id)), reach: { from: null, to } }),
     );
-  for (const movement of [first, second, other]) if (movement) state().addSentMovement(movement);
+  state().addSent(sentEdit('first', DRAG, 'a'));
+  state().addSent(sentEdit('second', DRAG, 'a'));
+  state().addSent(sentEdit('other', DRAG, 'b'));
   // The patch arrives before the response to the first movement, and Archicad hasn't done the second one.
   patchTo('s.1.x', 'a');
-  expect(left()).toEqual([second, other]);
-  if (second) state().settleSentMovement(second, 's.3.x');
+  expect(drawn()).toEqual(['second', 'other']);
+  expect(isSending(state())).toBe(true);
+  settle('first', 's.1.x');
+  settle('second', 's.3.x');
   patchTo('s.2.x', 'a');
-  expect(left()).toEqual([second, other]);
+  expect(sentIds()).toEqual(['second', 'other']);
   patchTo('s.3.x', 'a');
-  expect(left()).toEqual([other]);
+  expect(sentIds()).toEqual(['other']);
 });
 
 test('the revision never decreases within a session', () => {
@@ -175,12 +192,6 @@ test('a worksheet is provided as a plan, which remains the same object until som
   state().setSelected(['a', 'b']);
   state().setDatabase('w', { status: 'ready', view: { ...view, elements: WALLS.slice(1) } });
   expect(state().selected).toEqual(['b']);
-});
-
-test('an element that is part of two unfinished edits is counted twice', () => {
-  state().beginOp(['a', 'b', 'a']);
-  state().endOp(['a']);
-  expect(state().inflightIds).toEqual(['b', 'a']);
 });
 
 test("Archicad's echo of a selection is recognised by its elements", () => {

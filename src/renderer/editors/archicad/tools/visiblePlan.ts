@@ -1,11 +1,14 @@
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { stylesOf } from '../canvas/useShownScene';
 import type { ArchicadEditorState } from '../editorTypes';
-import { activePlan } from '../store/readers';
+import { type PlannedChanges, plannedChanges } from '../edits/optimisticEdits';
+import { activeDatabaseId, activePlan } from '../store/readers';
 
-type Hidden = Pick<ArchicadEditorState, 'hiddenLayers' | 'hiddenIds'>;
+interface Visible extends Pick<ArchicadEditorState, 'hiddenLayers'>, Pick<PlannedChanges, 'deleted'> {
+  readonly visible: PlanDocument;
+}
 
-const cache = new WeakMap<PlanDocument, Hidden & { readonly visible: PlanDocument }>();
+const cache = new WeakMap<PlanDocument, Visible>();
 
 /**
  * Returns the plan of the active view without hidden elements, so that tools use only what the user sees. The
@@ -14,13 +17,14 @@ const cache = new WeakMap<PlanDocument, Hidden & { readonly visible: PlanDocumen
 export function visiblePlan(state: ArchicadEditorState): PlanDocument | null {
   const plan = activePlan(state);
   if (!plan) return null;
-  const { hiddenLayers, hiddenIds } = state;
+  const { hiddenLayers } = state;
+  const { deleted } = plannedChanges(state, plan, activeDatabaseId(state));
   const known = cache.get(plan);
-  if (known?.hiddenLayers === hiddenLayers && known.hiddenIds === hiddenIds) return known.visible;
+  if (known?.hiddenLayers === hiddenLayers && known.deleted === deleted) return known.visible;
   const layers = stylesOf(plan, hiddenLayers).hiddenLayers;
-  const ids = new Set(hiddenIds);
+  const ids = new Set(deleted);
   const elements = plan.elements.filter(({ guid, layer }) => !layers.has(layer) && !ids.has(guid));
   const visible = elements.length === plan.elements.length ? plan : { ...plan, elements };
-  cache.set(plan, { hiddenLayers, hiddenIds, visible });
+  cache.set(plan, { hiddenLayers, deleted, visible });
   return visible;
 }

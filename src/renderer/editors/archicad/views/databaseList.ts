@@ -5,7 +5,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { filledText, recordsOf } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
-import { activeDatabaseId } from '../store/readers';
+import { activeDatabaseId, isSending } from '../store/readers';
 
 const LIST_EVERY_MS = 5000;
 const WORKSHEET_EVERY_MS = 2000;
@@ -47,7 +47,7 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
 
   /** The worksheet that was last checked, with its content at that time. */
   let lastChecked: { readonly databaseId: string; readonly content: string } | null = null;
-  const isSettled = () => !document.hidden && state().inflightIds.length === 0;
+  const isSettled = () => !document.hidden && !isSending(state());
 
   async function checkWorksheet(): Promise<void> {
     const databaseId = activeDatabaseId(state());

@@ -143,7 +143,8 @@ test('hidden elements bound no room and catch no click, but their zone numbers s
   hand.take(zoneTool);
   hand.click([3, 2]);
   expect(hand.lastMade.numberStr).toBe('10');
-  state.hide(['s']);
+  const deletion = { id: '1', label: '', createdAt: 0, databaseId: null, revision: null };
+  state.addSent({ ...deletion, spec: { op: 'ac.delete' }, ids: ['s'] });
   hand.click([3, 2]);
   expect(hand.created).toHaveLength(1);
   state.changeSnaps({ off: false });
