@@ -1,17 +1,8 @@
-import {
-  type KeyboardEvent,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-} from 'react';
-import { createPortal } from 'react-dom';
+import { DropdownMenu } from 'radix-ui';
+import { type ReactNode, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { CheckIcon } from './icons/controls';
 import { menuLook } from './menuLook';
-
-const POPUP_MARGIN_PX = 8;
 
 export type PopupMenuItem =
   | 'separator'
@@ -30,7 +21,6 @@ export interface PopupMenuProps {
   readonly x: number;
   readonly y: number;
   readonly items: readonly PopupMenuItem[];
-  /** Called after the menu has closed. */
   onChoose(id: string): void;
   onClose(): void;
   /** Positions the menu relative to the window instead of its parent. */
@@ -54,117 +44,65 @@ export function PopupMenu({
   alignRight = false,
   'aria-label': label = 'Element menu',
 }: PopupMenuProps) {
-  const menu = useRef<HTMLDivElement>(null);
-  const close = useEffectEvent(onClose);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other items change the size of the menu.
-  useLayoutEffect(() => {
-    if (menu.current) place(menu.current, x, y, alignRight);
-  }, [x, y, items, alignRight]);
-
-  useEffect(() => {
-    const box = menu.current;
-    const focusedBefore = document.activeElement;
-    box?.focus({ preventScroll: true });
-    const onPointerDown = ({ target }: PointerEvent) => {
-      if (!(target instanceof Element)) return;
-      if (!box?.contains(target) && !target.closest('[data-menu-toggle][aria-expanded=true]')) close();
-    };
-    const onKeyDown = (event: globalThis.KeyboardEvent) => {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      close();
-    };
-    window.addEventListener('pointerdown', onPointerDown, true);
-    window.addEventListener('keydown', onKeyDown, true);
-    return () => {
-      window.removeEventListener('pointerdown', onPointerDown, true);
-      window.removeEventListener('keydown', onKeyDown, true);
-      // Restores the focus only if the user has not moved it elsewhere meanwhile.
-      const isFree = document.activeElement === document.body || box?.contains(document.activeElement);
-      if (isFree && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
-    };
-  }, []);
-
+  const [focusedBefore] = useState(() => document.activeElement);
   const hasChecks = items.some((item) => item !== 'separator' && item.checked);
   const hasIcons = items.some((item) => item !== 'separator' && item.icon);
-  const drawn = (
-    <div
-      ref={menu}
-      role="menu"
-      aria-label={label}
-      tabIndex={-1}
-      className={cn(
-        menuLook.surface,
-        'flex max-h-[calc(100dvh-16px)] w-max flex-col',
-        fixed ? 'fixed z-140' : 'absolute z-40',
-      )}
-      onKeyDown={moveFocus}
-      onContextMenu={(event) => event.preventDefault()}
-    >
-      {items.map((item, at) =>
-        item === 'separator' ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: separators have no other key.
-          <hr key={at} className={cn(menuLook.separator, 'border-0')} />
-        ) : (
-          <button
-            key={item.id}
-            type="button"
-            role={hasChecks ? 'menuitemcheckbox' : 'menuitem'}
-            {...(hasChecks && { 'aria-checked': item.checked === true })}
-            tabIndex={-1}
-            title={item.title}
-            disabled={item.disabled}
-            {...(item.disabled && { 'data-disabled': '' })}
-            className={cn(menuLook.item, hasChecks && menuLook.checks)}
-            onPointerMove={(event) => event.currentTarget.focus({ preventScroll: true })}
-            onPointerLeave={() => menu.current?.focus({ preventScroll: true })}
-            onClick={() => {
-              onClose();
-              onChoose(item.id);
-            }}
-          >
-            {item.checked && <CheckIcon className={menuLook.check} />}
-            {hasIcons && (
-              <span className="flex size-[17px] shrink-0 items-center justify-center [&_svg]:max-h-full [&_svg]:max-w-full">
-                {item.icon}
-              </span>
-            )}
-            <span className="truncate">{item.label}</span>
-            {item.shortcut && <span className={menuLook.shortcut}>{item.shortcut}</span>}
-          </button>
-        ),
-      )}
-    </div>
+  return (
+    <DropdownMenu.Root open modal={false} onOpenChange={onClose}>
+      <DropdownMenu.Trigger asChild>
+        <span className={fixed ? 'fixed' : 'absolute'} style={{ left: x, top: y }} />
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content
+          loop
+          align={alignRight ? 'end' : 'start'}
+          collisionPadding={8}
+          collisionStrategy="shift"
+          sticky="always"
+          aria-label={label}
+          aria-labelledby={undefined}
+          className={cn(menuLook.surface, 'z-140 max-h-[calc(100dvh-16px)]')}
+          onInteractOutside={(event) => {
+            const { target } = event;
+            if (target instanceof Element && target.closest('[data-menu-toggle][aria-expanded=true]')) {
+              event.preventDefault();
+            }
+          }}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault();
+            // The user or the chosen command may have moved the focus elsewhere.
+            const isFree = document.activeElement === document.body;
+            if (isFree && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
+          }}
+          onEscapeKeyDown={(event) => event.stopPropagation()}
+          onContextMenu={(event) => event.preventDefault()}
+        >
+          {items.map((item, at) =>
+            item === 'separator' ? (
+              // biome-ignore lint/suspicious/noArrayIndexKey: separators have no other key.
+              <DropdownMenu.Separator key={at} className={menuLook.separator} />
+            ) : (
+              <DropdownMenu.Item
+                key={item.id}
+                {...(hasChecks && { role: 'menuitemcheckbox', 'aria-checked': item.checked === true })}
+                title={item.title}
+                disabled={item.disabled}
+                className={cn(menuLook.item, hasChecks && menuLook.checks)}
+                onSelect={() => onChoose(item.id)}
+              >
+                {item.checked && <CheckIcon className={menuLook.check} />}
+                {hasIcons && (
+                  <span className="flex size-[17px] shrink-0 items-center justify-center [&_svg]:max-h-full [&_svg]:max-w-full">
+                    {item.icon}
+                  </span>
+                )}
+                <span className="truncate">{item.label}</span>
+                {item.shortcut && <span className={menuLook.shortcut}>{item.shortcut}</span>}
+              </DropdownMenu.Item>
+            ),
+          )}
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
   );
-  return fixed ? createPortal(drawn, document.body) : drawn;
-}
-
-/** Moves the menu to the requested point, or as close as the window allows. */
-function place(menu: HTMLElement, x: number, y: number, alignRight: boolean): void {
-  const left = alignRight ? x - menu.offsetWidth : x;
-  menu.style.left = `${left}px`;
-  menu.style.top = `${y}px`;
-  const box = menu.getBoundingClientRect();
-  menu.style.left = `${left + shiftInto(box.left, box.right, window.innerWidth)}px`;
-  menu.style.top = `${y + shiftInto(box.top, box.bottom, window.innerHeight)}px`;
-}
-
-function shiftInto(start: number, end: number, room: number): number {
-  return Math.max(POPUP_MARGIN_PX - start, Math.min(0, room - POPUP_MARGIN_PX - end));
-}
-
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')];
-  const at = entries.findIndex((entry) => entry.matches(':focus'));
-  const next = {
-    ArrowDown: entries[(at + 1) % entries.length],
-    ArrowUp: entries.at(at < 0 ? -1 : at - 1),
-    Home: entries[0],
-    End: entries.at(-1),
-  }[event.key];
-  if (!next) return;
-  event.preventDefault();
-  next.focus();
 }

@@ -4,7 +4,6 @@ import { cn } from '../../../kit/cn';
 const ROW = cn(
   'relative flex h-6 w-full shrink-0 cursor-default items-center gap-2 rounded-[5px] px-2.5 text-left text-base outline-none',
   'data-disabled:text-(--ac-text-off) data-disabled:[&_svg]:opacity-40',
-  'disabled:text-(--ac-text-off) disabled:[&_svg]:opacity-40',
 );
 
 /** Shared classes for all menus of the editor. */
@@ -13,16 +12,10 @@ export const menuLook = {
     'ac-chrome min-w-[220px] overflow-y-auto overflow-x-hidden rounded-[11px] border border-(--ac-edge) p-[5px]',
     'bg-(--ac-popup) text-base shadow-md backdrop-blur-xl',
   ),
-  /** For rows that receive the focus when the pointer enters them, as in the menus of the UI kit. */
   item: cn(
     ROW,
     'ac-on-accent data-[state=open]:bg-(--ac-accent) data-[state=open]:text-white',
     'not-data-disabled:focus:bg-(--ac-accent) not-data-disabled:focus:text-white',
-  ),
-  button: cn(
-    ROW,
-    'ac-on-accent enabled:focus-visible:bg-(--ac-accent) enabled:focus-visible:text-white',
-    'enabled:hover:bg-(--ac-accent) enabled:hover:text-white',
   ),
   /** Indents all rows of a menu in which a row is checked, so that their texts are aligned. */
   checks: 'pl-[25px]',
