@@ -1,9 +1,9 @@
 import type { ModelIndexStatus, ProjectIndexOffer } from '../../shared/records/models';
 import { sameDocument } from '../cad/documents';
 import type { ProjectRoots } from '../projectFolders/projectRoots';
+import { createTaskQueue, type TaskQueue } from '../taskQueue';
 import type { MainWindows } from '../windows';
 import { type ModelIndex, modelIndexHandlers } from './modelIndex';
-import { Chain } from './projects/Chain';
 import { ProjectFolder, type ProjectManifest } from './projects/ProjectFolder';
 import { ProjectIndex, type ProjectNeeds } from './projects/ProjectIndex';
 import { createIndexPlugins, type PluginFacts } from './projects/plugins';
@@ -29,7 +29,7 @@ export interface ModelIndexNeeds extends PluginFacts {
 interface Project {
   readonly folder: ProjectFolder;
   /** Runs tasks that add or remove models one after another. */
-  readonly lane: Chain;
+  readonly lane: TaskQueue;
   /** Null until the project's index is first used. */
   index: ProjectIndex | null;
 }
@@ -39,13 +39,13 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
   const plugins = createIndexPlugins(facts);
   const projects = new Map<string, Project>();
   /** Only one build runs at a time in the whole app, because each keeps a CAD program and the disk busy. */
-  const builds = new Chain();
+  const builds = createTaskQueue();
   let check: NodeJS.Timeout | undefined;
 
   const projectOf = (id: string): Project => {
     const known = projects.get(id);
     if (known) return known;
-    const project = { folder: new ProjectFolder(home, id), lane: new Chain(), index: null };
+    const project = { folder: new ProjectFolder(home, id), lane: createTaskQueue(), index: null };
     projects.set(id, project);
     return project;
   };
@@ -72,7 +72,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
       plugins,
       platform,
       tell,
-      queue: (work) => void builds.run(work),
+      queue: (work) => void builds(work),
       addModels: (files) => addModels(id, files),
     };
     project.index ??= await ProjectIndex.open(needs, project.folder, roots);
@@ -87,7 +87,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
 
   const addModels = async (id: string, files?: readonly string[]): Promise<ModelIndexStatus> => {
     const project = projectOf(id);
-    return project.lane.run(async () => {
+    return project.lane(async () => {
       const roots = project.index?.manifest.roots ?? projectRoots.get(id);
       const manifest = await manifestOf(project);
       if (id !== '' && roots.length > 0 && manifest && manifest.indexing !== false) {
@@ -120,7 +120,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
     async decline(id) {
       if (id === '') return;
       const project = projectOf(id);
-      await project.lane.run(async () => {
+      await project.lane(async () => {
         const { folder, index } = project;
         if (!index) {
           const manifest = (await folder.readManifest()) ?? folder.emptyManifest([]);
@@ -134,7 +134,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
     },
 
     index: (id, roots) =>
-      projectOf(id).lane.run(async () => {
+      projectOf(id).lane(async () => {
         await (await openIndex(id, roots)).index(roots);
         return statusOf(id);
       }),
@@ -187,7 +187,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
 
     async releasePluginHolds() {
       const open = [...projects.values()].filter(({ index }) => index);
-      await Promise.all(open.map(({ lane, index }) => lane.run(async () => index?.releaseHolds())));
+      await Promise.all(open.map(({ lane, index }) => lane(async () => index?.releaseHolds())));
     },
 
     noteModelChanged(path, source) {

@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { reasonOf } from '../../../node/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../shared/records/models';
 import { answersWithin } from '../../../shell/answering';
+import { createTaskQueue } from '../../taskQueue';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
 import { INDEX_DOMAINS, type IndexPlugin, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
@@ -9,7 +10,6 @@ import type { IndexAdapter, IndexConnectResult, IndexSession } from '../session'
 import { type IndexStore, isDamaged } from '../store/IndexStore';
 import { type IndexSyncResult, recordDocVersion, syncModelIndex } from '../syncModelIndex';
 import { BuildEstimate } from './BuildEstimate';
-import { Chain } from './Chain';
 import { type FileState, fileStateOf, isSameFile } from './fileState';
 import { type LiveSession, ModelLink, ProgramBusy } from './ModelLink';
 import type { ManifestModel } from './ProjectFolder';
@@ -61,7 +61,7 @@ export class ModelEntry {
   readonly #needs: EntryNeeds;
   readonly #index: StoredIndex;
   /** Runs jobs, syncs and deletions of the index one after another. */
-  readonly #lane = new Chain();
+  readonly #lane = createTaskQueue();
   readonly #closed = new AbortController();
   #status: ModelIndexEntryStatus;
   /** State of the model's file when its index was last updated. */
@@ -206,7 +206,7 @@ export class ModelEntry {
     this.#retryMs = RETRY_MS;
     clearTimeout(this.#retry);
     this.#set({ ...UNREAD, revision: null, indexedAt: null });
-    this.#lane.run(() => this.#index.drop()).catch(() => {});
+    this.#lane(() => this.#index.drop()).catch(() => {});
     this.queue();
   }
 
@@ -217,7 +217,7 @@ export class ModelEntry {
     this.#needs.queue(async () => {
       this.#isQueued = false;
       if (this.#status.state === 'queued' && !this.skipped && (await this.#needs.isHeld(this))) return;
-      await this.#lane.run(() => this.#runJob());
+      await this.#lane(() => this.#runJob());
     });
   }
 
@@ -337,7 +337,7 @@ export class ModelEntry {
     }
     const next = { reason, done: Promise.resolve() };
     this.#nextSync = next;
-    next.done = this.#lane.run(async () => {
+    next.done = this.#lane(async () => {
       this.#nextSync = null;
       if (this.isClosed) return;
       if (this.isReady) await this.#syncNow(next.reason);
@@ -493,7 +493,7 @@ export class ModelEntry {
   close(then: 'keep' | 'drop'): void {
     this.#closed.abort();
     clearTimeout(this.#retry);
-    this.#lane.run(() => (then === 'drop' ? this.#index.drop() : this.#index.close())).catch(() => {});
+    this.#lane(() => (then === 'drop' ? this.#index.drop() : this.#index.close())).catch(() => {});
   }
 
   readonly #reasonForUsers = (error: unknown): string => (this.adapter.reasonOf ?? reasonOf)(error);

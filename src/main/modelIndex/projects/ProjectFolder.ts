@@ -1,14 +1,13 @@
 import { createHash } from 'node:crypto';
 import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import { basename, extname, join, relative, resolve } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '../../../shared/isRecord';
 import { numberOr, textOr, textsOf } from '../../../shared/read';
 import { resolveDocuments } from '../../cad/documents';
 import { isWithinPath } from '../../files/paths';
 import { replaceFile } from '../../files/replaceFile';
+import { createTaskQueue } from '../../taskQueue';
 import { MODEL_INDEX_SCHEMA_VERSION } from '../schema';
-import { Chain } from './Chain';
 
 /** Data about a model that is stored between two starts of the app. */
 export interface ManifestModel {
@@ -36,14 +35,11 @@ export interface ProjectManifest {
   readonly models: readonly ManifestModel[];
 }
 
-const WRITE_TRIES = 11;
-const TRY_AGAIN_MS = 50;
-
 /** Folder with the indexes of a project, its manifest, and a log of the indexing. */
 export class ProjectFolder {
   readonly path: string;
-  readonly #writes = new Chain();
-  readonly #lines = new Chain();
+  readonly #writes = createTaskQueue();
+  readonly #lines = createTaskQueue();
 
   constructor(
     home: string,
@@ -84,19 +80,9 @@ export class ProjectFolder {
   }
 
   writeManifest(manifest: ProjectManifest): Promise<void> {
-    return this.#writes.run(async () => {
+    return this.#writes(async () => {
       await this.make();
-      const text = Buffer.from(JSON.stringify(manifest, null, 2));
-      for (let tries = 1; ; tries += 1) {
-        try {
-          await replaceFile(this.#manifestPath, text);
-          return;
-        } catch (error) {
-          // On Windows, a virus scanner or similar program can lock a new file for a moment.
-          if (tries === WRITE_TRIES) throw error;
-          await wait(TRY_AGAIN_MS);
-        }
-      }
+      await replaceFile(this.#manifestPath, Buffer.from(JSON.stringify(manifest, null, 2)));
     });
   }
 
@@ -124,7 +110,7 @@ export class ProjectFolder {
   log(text: string): void {
     const now = new Date().toISOString();
     const file = join(this.path, 'logs', `indexing-${now.slice(0, 10)}.log`);
-    void this.#lines.run(() => appendFile(file, `${now} ${text}\n`)).catch(() => {});
+    void this.#lines(() => appendFile(file, `${now} ${text}\n`)).catch(() => {});
   }
 
   get #manifestPath(): string {
