@@ -1,6 +1,5 @@
 import { escapeRegExp } from '../../../../../shared/escapeRegExp';
 import { withoutLookAlikes } from '../../../../../shared/lookAlikes';
-import { translatePattern, wordRanges } from './notations';
 
 export interface SearchPattern {
   /** Returns the position of the first match in a line, or -1. */
@@ -11,41 +10,73 @@ export interface SearchPattern {
 
 const isAscii = (text: string): boolean => /^[\0-\x7f]*$/.test(text);
 
+/** Names that other tools use in a character class, such as `[[:space:]]`. */
+const CLASSES: Readonly<Record<string, string>> = {
+  alpha: '\\p{L}',
+  alnum: '\\p{L}\\p{N}',
+  digit: '\\d',
+  punct: '\\p{P}\\p{S}',
+  space: '\\s',
+};
+
+const WORD = '\\p{IDC}';
+const WORD_END = `(?<!${WORD})(?=${WORD})|(?<=${WORD})(?!${WORD})`;
+
+/** Escapes that JavaScript limits to English letters. */
+const ESCAPES: Readonly<Record<string, string>> = {
+  w: WORD,
+  W: '\\P{IDC}',
+  b: `(?:${WORD_END})`,
+  B: `(?!${WORD_END})`,
+};
+
+/** Returns a pattern, which may be in the notation of other tools, for the flag `u`. */
+function unicodePattern(pattern: string): string {
+  return (
+    pattern
+      .replace(/\(\?i\)/g, '')
+      .replace(/\(\?P</g, '(?<')
+      .replace(/\(\?P=(\w+)\)/g, '\\k<$1>')
+      .replace(/\\<(?=\w)|(?<=\w)\\>/g, '\\b')
+      .replace(/\[:(\w+):\]/g, (part, name: string) => CLASSES[name] ?? part)
+      // The flag forbids to escape ordinary signs, such as "-".
+      .replace(/\\([\s\S])/g, (part, sign: string) =>
+        /[a-z\d]/i.test(sign) ? (ESCAPES[sign] ?? part) : `\\u{${sign.charCodeAt(0).toString(16)}}`,
+      )
+  );
+}
+
+/** Returns null if the pattern isn't valid. */
+function compile(pattern: string): RegExp | null {
+  try {
+    return new RegExp(unicodePattern(pattern), 'iu');
+  } catch {
+    try {
+      // The flag `u` also forbids some valid patterns, such as "a {".
+      return new RegExp(pattern, 'i');
+    } catch {
+      return null;
+    }
+  }
+}
+
 /**
  * Returns the text as a regular expression that ignores case. Letters of all languages count as letters, and
  * characters that look the same are equal.
  */
 export function searchPattern(text: string): SearchPattern {
-  const compile = (pattern: string, word: string): RegExp | null => {
-    try {
-      return new RegExp(translatePattern(pattern, word), 'i');
-    } catch {
-      return null;
-    }
-  };
   const composed = text.normalize('NFC');
-  const english = compile(composed, '\\w');
-  const source = english ? composed : escapeRegExp(composed);
-  // Most files contain only English letters, which the engine's own classes find fastest.
-  const fast = english ?? new RegExp(source, 'i');
-  const needsAll = !isAscii(composed);
-
-  let expressions: readonly (readonly [pattern: RegExp, read: (line: string) => string])[] | undefined;
-  const allExpressions = () => {
-    const exact = compile(source, wordRanges()) ?? fast;
-    const loose = compile(withoutLookAlikes(source), wordRanges()) ?? exact;
-    return [[exact, (line: string) => line.normalize('NFC')] as const, [loose, withoutLookAlikes] as const];
-  };
+  const expression = compile(composed);
+  const source = expression ? composed : escapeRegExp(composed);
+  const exact = expression ?? new RegExp(source, 'i');
+  const plain = withoutLookAlikes(source);
+  const loose = compile(plain) ?? exact;
   return {
-    isPlainText: !english,
+    isPlainText: !expression,
     find(line) {
-      if (!needsAll && isAscii(line)) return line.search(fast);
-      expressions ??= allExpressions();
-      for (const [pattern, read] of expressions) {
-        const position = read(line).search(pattern);
-        if (position >= 0) return position;
-      }
-      return -1;
+      const position = line.normalize('NFC').search(exact);
+      if (position >= 0 || (plain === source && isAscii(line))) return position;
+      return withoutLookAlikes(line).search(loose);
     },
   };
 }
