@@ -3,11 +3,27 @@ import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { NO_FILE } from '../../shared/records/fileTools';
 
-type Status = Pick<Stats, 'mtimeMs' | 'size'>;
+/** Size and modification time of a file, which change whenever a program saves it. */
+export interface FileState {
+  readonly size: number;
+  readonly mtimeMs: number;
+}
+
+/** Returns null if the file can't be read. */
+export async function fileStateOf(path: string): Promise<FileState | null> {
+  const status = await stat(path).catch(() => null);
+  return status && { size: status.size, mtimeMs: status.mtimeMs };
+}
+
+/** Returns false if either state is unknown. */
+export const isSameFile = (
+  a: { readonly [Field in keyof FileState]: number | null } | null | undefined,
+  b: FileState | null | undefined,
+): boolean => Boolean(a && b && a.size === b.size && a.mtimeMs === b.mtimeMs);
 
 /** Returns a text that changes whenever the content of the file is written. */
-export function versionOf(status: Status | null): string {
-  return status ? `${status.mtimeMs}-${status.size}` : NO_FILE;
+export function versionOf(status: FileState | null): string {
+  return status ? `${status.mtimeMs}|${status.size}` : NO_FILE;
 }
 
 /** Time in ms after a change during which results say that the file is being written. */
@@ -33,18 +49,18 @@ export function noteOwnVersion(version: string): void {
   }
 }
 
-export function isOwnVersion(status: Status): boolean {
+export function isOwnVersion(status: FileState): boolean {
   return ownVersions.has(versionOf(status));
 }
 
 /** Whether another program has changed the file within this time, so that it may still be writing. */
-export function changedRecently(status: Status, ms: number): boolean {
+export function changedRecently(status: FileState, ms: number): boolean {
   // A wrong clock may have dated the file far into the future.
   return Math.abs(Date.now() - status.mtimeMs) < ms && !isOwnVersion(status);
 }
 
 /** Whether another program may still be writing the file. */
-const mayBeIncomplete = (status: Status): boolean => changedRecently(status, RECENT_MS);
+const mayBeIncomplete = (status: FileState): boolean => changedRecently(status, RECENT_MS);
 
 /**
  * Returns the status of a file once no other program is writing it any more. Returns null if the file doesn't

@@ -2,10 +2,11 @@ import { lstat, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { realPathOf } from '../../../node/realPathOf';
 import { inBatches } from '../../../shared/inBatches';
+import { type FileState, isSameFile } from '../../files/fileVersion';
 import { isWithinPath } from '../../files/paths';
-import { type FileStamp, forgetSyncPaths, type SyncManifest } from './syncManifest';
+import { forgetSyncPaths, type SyncManifest } from './syncManifest';
 
-export interface ChangedFile extends FileStamp {
+export interface ChangedFile extends FileState {
   /** Path relative to the folder, with "/" on every platform. */
   readonly path: string;
 }
@@ -47,8 +48,7 @@ export async function scanSyncTree(
     if (!status?.isFile() || isNeverSynced(name) || path.length > MAX_PATH_LENGTH) return [];
     files.add(path);
     const { size, mtimeMs } = status;
-    const before = manifest.files.get(path);
-    if (before?.size !== size || before.mtimeMs !== mtimeMs) changed.push({ path, size, mtimeMs });
+    if (!isSameFile(manifest.files.get(path), status)) changed.push({ path, size, mtimeMs });
     return [];
   };
 

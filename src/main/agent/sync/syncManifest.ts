@@ -1,14 +1,9 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setImmediate as turnOfTheLoop } from 'node:timers/promises';
+import type { FileState } from '../../files/fileVersion';
 import { replaceFile } from '../../files/replaceFile';
 import type { SyncFolder } from './syncFolders';
-
-/** Size and modification time, which show whether a file has changed since its upload. */
-export interface FileStamp {
-  readonly size: number;
-  readonly mtimeMs: number;
-}
 
 /**
  * Lists the files of a folder that have been uploaded. It is stored on disk, so that a restart doesn't upload
@@ -16,7 +11,7 @@ export interface FileStamp {
  */
 export interface SyncManifest {
   /** Keyed by the path relative to the folder, with "/" on every platform. */
-  readonly files: Map<string, FileStamp>;
+  readonly files: Map<string, FileState>;
   dirty: boolean;
 }
 
@@ -26,7 +21,7 @@ const ENTRY = /("(?:[^"\\]|\\.)*"):\{"size":([\d.e+-]+),"mtimeMs":([\d.e+-]+)\}/
 
 /** Loads a manifest. If it can't be read, it is treated as empty: at worst, files are uploaded again. */
 export async function loadSyncManifest(path: string): Promise<SyncManifest> {
-  const files = new Map<string, FileStamp>();
+  const files = new Map<string, FileState>();
   const text = await readFile(path, 'utf8').catch(() => '');
   for (const [, name = '""', size, mtimeMs] of text.matchAll(ENTRY)) {
     files.set(JSON.parse(name), { size: Number(size), mtimeMs: Number(mtimeMs) });

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { errorCodeOf } from '../../../node/errorCodeOf';
 import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
+import { type FileState, fileStateOf, isSameFile } from '../../files/fileVersion';
 import { replaceFile } from '../../files/replaceFile';
 import { documentFolder } from '../documents';
 import { PlanText } from './PlanText';
@@ -11,8 +12,7 @@ const MAX_IN_MEMORY = 2;
 
 interface KnownPlan {
   readonly document: PlanDocument;
-  readonly size: number;
-  readonly mtimeMs: number;
+  readonly state: FileState;
 }
 
 /** The plan files on disk. The most recent plans also stay in memory, because each edit may patch them. */
@@ -46,15 +46,15 @@ export class PlanFiles {
 
   async read(path: string): Promise<PlanDocument | null> {
     const file = this.file(path);
-    const found = await stat(file).catch(() => null);
-    if (!found) return null;
+    const state = await fileStateOf(file);
+    if (!state) return null;
     const known = this.#known.get(file);
-    if (known && known.size === found.size && known.mtimeMs === found.mtimeMs) {
+    if (known && isSameFile(known.state, state)) {
       this.#keep(file, known);
       return known.document;
     }
     const document = parsePlan(await readFile(file, 'utf8').catch(() => ''));
-    if (document) this.#keep(file, { document, size: found.size, mtimeMs: found.mtimeMs });
+    if (document) this.#keep(file, { document, state });
     return document;
   }
 
@@ -73,8 +73,7 @@ export class PlanFiles {
     const file = this.file(path);
     await mkdir(dirname(file), { recursive: true });
     await replaceFile(file, await this.#text.encode(document));
-    const { size, mtimeMs } = await stat(file);
-    this.#keep(file, { document, size, mtimeMs });
+    this.#keep(file, { document, state: await stat(file) });
     this.#behind.delete(file);
     return file;
   }
@@ -90,8 +89,8 @@ export class PlanFiles {
     } catch (error) {
       if (!isFull(error)) throw error;
       const file = this.file(path);
-      const last = await stat(file).catch(() => null);
-      if (last) this.#keep(file, { document, size: last.size, mtimeMs: last.mtimeMs });
+      const state = await fileStateOf(file);
+      if (state) this.#keep(file, { document, state });
       this.#behind.add(file);
       return false;
     }

@@ -4,6 +4,7 @@ import { mkdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
 import type { PrepareResult } from '../../../shared/records/models';
+import { versionOf } from '../../files/fileVersion';
 import { replaceFile } from '../../files/replaceFile';
 
 export const PREPARED_META = 'meta.json';
@@ -28,8 +29,7 @@ export function preparedModelDir(path: string, home: string): string {
 
 /** Returns a text that differs after each save. */
 export async function fileVersion(path: string): Promise<string> {
-  const { mtimeMs, size } = await stat(path);
-  return `${mtimeMs}|${size}`;
+  return versionOf(await stat(path));
 }
 
 /** Returns null unless the conversion of this version was finished. */

@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { reasonOf } from '../../../node/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../shared/records/models';
 import { answersWithin } from '../../../shell/answering';
+import { type FileState, fileStateOf, isSameFile } from '../../files/fileVersion';
 import { createTaskQueue } from '../../taskQueue';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
@@ -10,7 +11,6 @@ import type { IndexAdapter, IndexConnectResult, IndexSession } from '../session'
 import { type IndexStore, isDamaged } from '../store/IndexStore';
 import { type IndexSyncResult, recordDocVersion, syncModelIndex } from '../syncModelIndex';
 import { BuildEstimate } from './BuildEstimate';
-import { type FileState, fileStateOf, isSameFile } from './fileState';
 import { type LiveSession, ModelLink, ProgramBusy } from './ModelLink';
 import type { ManifestModel } from './ProjectFolder';
 import { StoredIndex } from './StoredIndex';

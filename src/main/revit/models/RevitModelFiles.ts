@@ -3,14 +3,10 @@ import { mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { ModelPatch } from '../../../shared/cad/live';
 import { fieldsOf, textOr } from '../../../shared/read';
+import { type FileState, fileStateOf } from '../../files/fileVersion';
 import { revitCacheDirFor, revitCacheFile, writeFileAtomic } from '../cache';
 
 type Fields = Readonly<Record<string, unknown>>;
-
-interface FileState {
-  readonly mtimeMs: number;
-  readonly size: number;
-}
 
 interface Export extends FileState {
   /**
@@ -41,7 +37,7 @@ export class RevitModelFiles {
   }
 
   stat(): Promise<FileState | null> {
-    return stat(this.glb).catch(() => null);
+    return fileStateOf(this.glb);
   }
 
   /** Returns null if there is no export. */

@@ -4,6 +4,7 @@ import { parseRevision } from '../../../shared/cad/revision';
 import type { PrepareResult } from '../../../shared/records/models';
 import { cancelledResult, type PrepareProgressListener } from '../../cad/prepareRequest';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
+import { isSameFile } from '../../files/fileVersion';
 import { type RevitBridge, revitBusyMessage } from '../bridge';
 import { readRevitChanges } from '../changes';
 import type { RevitOpener } from '../opening/opener';
@@ -144,7 +145,7 @@ async function exportModel(
 
   return model.queue(async () => {
     const after = await files.stat();
-    if (!after || (after.mtimeMs === before?.mtimeMs && after.size === before.size)) return false;
+    if (!after || isSameFile(before, after)) return false;
     await files.noteExport(revision);
     changes.noteExport(version);
     model.needsExport = false;
