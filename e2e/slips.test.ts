@@ -105,7 +105,7 @@ test('files that slip into a neighbouring folder stay, and a moved folder can be
   await person.page.focus('[role=tree]');
   await keyboard.type('03 tyop');
   await person.shortcut('Control', 'Backspace');
-  await person.sees('To delete 03 Letters, select it with a click or the arrow keys first.');
+  await wait(EDIT_MS);
   expect(readdirSync(folder)).toEqual(['02 Models', '03 Letters']);
 });
 

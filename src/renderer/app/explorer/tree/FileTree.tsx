@@ -1,12 +1,10 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef, useState } from 'react';
-import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../../shared/records/files';
 import { cn } from '../../../kit/cn';
 import type { Command } from '../../../kit/commands/command';
 import { isWriting, usePageCommands } from '../../../kit/commands/keys';
 import { LetterSearch } from '../../../kit/menus/LetterSearch';
-import { baseName } from '../../files/paths';
 import { tabsUnder } from '../../tabs/EditorTabsStore';
 import { noteOpening, openedFileToRead } from '../actions/openedFile';
 import { TrashQuestion } from '../actions/TrashQuestion';
@@ -85,12 +83,13 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     if (trashed.length > 0 && ExplorerStore.getState().selected === null) select(neighbour);
   }
 
+  /** Moves an item to the trash after a key, which may have been pressed by mistake: asks first if the item is open. */
   function askToTrash(path: string) {
     if (tabsUnder(path).length > 0) setAsked(path);
     else void trashFromTree(path);
   }
 
-  const { openMenu, menu } = useTreeMenu(ref, rootPath, askToTrash);
+  const { openMenu, menu } = useTreeMenu(ref, rootPath, trashFromTree);
   usePageCommands([TRASH_OPENED], askToTrash);
 
   /** Selects the next entry whose name begins with the typed letters. */
@@ -118,13 +117,9 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     if (step.kind === 'open') pick(step.entry);
     else if (step.kind === 'rename') explorer.beginRename(step.path);
     else if (step.kind !== 'trash') explorer[step.kind](step.path);
-    // Perhaps the user believes to be typing a text, and wants to delete its last word.
-    else if (step.path === found.current) {
-      const name = baseName(step.path);
-      toast.message(`To delete ${name}, select it with a click or the arrow keys first.`, { id: 'found' });
-    }
-    // Holding the key down would otherwise delete the whole folder, entry by entry.
-    else if (!event.repeat) askToTrash(step.path);
+    // After typed letters, the user may want to delete the last word. Holding the key down would otherwise delete the
+    // whole folder, entry by entry.
+    else if (step.path !== found.current && !event.repeat) askToTrash(step.path);
   }
 
   function onContextMenu(event: MouseEvent) {
