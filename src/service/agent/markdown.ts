@@ -34,10 +34,12 @@ const MAX_LINKS = 20;
 
 /** Returns a paragraph that says where the former versions of changed files are, if there are any. */
 export function formerFiles(copies: readonly (string | null | undefined)[]): readonly string[] {
-  const kept = copies.filter((copy) => copy != null).map((path) => fileLink(path, path));
+  const kept = copies
+    .filter((copy) => copy != null)
+    .map((path) => fileLink(path.replace(/^.*[\\/]/, ''), path));
   if (kept.length === 0) return [];
   const more = kept.length > MAX_LINKS ? ` and ${kept.length - MAX_LINKS} more beside them` : '';
-  return [`Before the change, kept for 30 days: ${kept.slice(0, MAX_LINKS).join(', ')}${more}`];
+  return [`Former versions, kept for 30 days: ${kept.slice(0, MAX_LINKS).join(', ')}${more}`];
 }
 
 export function bullets(lines: readonly string[]): string {

@@ -627,7 +627,7 @@ test.each(['Stop', 'a failure'])('after %s, the user finds the changed files', a
     page.send({ type: 'run.cancel', run_id: page.runFrames[0]?.run_id ?? '' });
   }
   await page.next(end === 'Stop' ? 'run.cancelled' : 'run.failed');
-  const text = expect.stringMatching(/^Before the change, kept for 30 days: .*notes\.txt/);
+  const text = expect.stringMatching(/^Former versions, kept for 30 days: \[`notes\.txt`\]/);
   expect(page.runFrames.at(-2)).toMatchObject({ type: 'message.segment', text });
   const order = page.runFrames.map(({ seq }) => seq);
   expect(order).toEqual([...order].sort((one = 0, other = 0) => one - other));
@@ -782,9 +782,10 @@ posixTest('the answer links to the folder of the drawings that a command has rep
   page.ask('Collect the plans', folder);
   await page.approveNext();
   await page.runNextTool(tools);
-  const [, copies = ''] = /kept for 30 days: \[`([^`]+)`\]\(\S+\)$/.exec(await page.answer()) ?? [];
-  const [copy = ''] = readdirSync(copies);
-  expect(readFileSync(join(copies, copy, 'plan.pdf'), 'utf8')).toBe('A');
+  const [, copies = ''] = /kept for 30 days: \[`[^`]+`\]\((\S+)\)$/.exec(await page.answer()) ?? [];
+  const kept = decodeURI(copies);
+  const [copy = ''] = readdirSync(kept);
+  expect(readFileSync(join(kept, copy, 'plan.pdf'), 'utf8')).toBe('A');
   expect(readFileSync(join(folder, 'plan.pdf'), 'utf8')).toBe('B');
 });
 
