@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { storiesIn } from '../../../shared/cad/archicad/answers/stories';
+import { followStories } from '../../../shared/cad/archicad/followStories';
 import type {
   ArchicadOp,
   ArchicadOpsOutcome,
@@ -14,7 +15,13 @@ import type { ArchicadJournals } from '../journal/journals';
 import type { ArchicadLive } from '../live/live';
 import type { ArchicadPlans } from '../plan/plans';
 import { archicadEditFailure, type EditContext } from './editContext';
-import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds/operationKind';
+import {
+  createdIdsForUndo,
+  type EditedArchicad,
+  hasEffect,
+  NOTHING_DONE,
+  type OpResult,
+} from './kinds/operationKind';
 import { readOpeningsByPosition, type WallOpenings } from './kinds/wallOpenings';
 import { type EditSpan, failureBetween, findLostOutcome, type LostOutcome } from './lostAnswers';
 import { uniqueIds } from './replies';
@@ -349,7 +356,7 @@ interface RunUnderLock extends SequenceResult {
 
 async function runUnderLock(
   { file, port }: EditContext,
-  { key, databaseId, operations }: StepRequest,
+  { key, databaseId, stories: storiesBefore = [], operations: requested }: StepRequest,
   mode: StepMode,
   history: UndoHistory,
   { instances }: Pick<ApplyParts, 'instances'>,
@@ -375,10 +382,18 @@ async function runUnderLock(
     };
     const runOne = (of: EditedArchicad, op: ArchicadOp) =>
       mode === 'edit' ? runArchicadOp(of, op) : runStepOperation(of, op, () => isUnclear);
+    const stories = isWorksheet ? [] : storiesIn(await archicad.tapir('GetStories'));
+    const operations = followStories(requested, storiesBefore, stories);
+    if (!operations) {
+      const lapsed = 'its story is no longer in the project';
+      const failed = [{ id: 'project', message: lapsed, isHeldBack: true }];
+      const result = { ...NOTHING_DONE, failed, lapsed };
+      const ran = requested.map((op) => ({ op, result, undoing: null }));
+      return { ran, cleanup: [], failure: null, stories, openings: new Map() };
+    }
     const isFollowed = mode === 'undo' && history.nextRedo !== null;
     const deleted = isFollowed ? operations.flatMap((op) => (op.op === 'ac.delete' ? op.ids : [])) : [];
     const before = await readOpeningsByPosition(archicad, deleted);
-    const stories = isWorksheet || mode === 'undo' ? [] : storiesIn(await archicad.tapir('GetStories'));
     const sequence = await runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
     const isNeeded = mode === 'redo' && history.nextRedo?.openings?.size;
     const openings = isNeeded ? await readOpeningsByPosition(archicad, createdBy(sequence.ran)) : before;

@@ -1,5 +1,3 @@
-import { storiesIn } from '../../../shared/cad/archicad/answers/stories';
-import { followStories } from '../../../shared/cad/archicad/followStories';
 import {
   type ArchicadOp,
   type ArchicadOpsOutcome,
@@ -16,7 +14,6 @@ import { inOpenProject } from '../inOpenProject';
 import type { ArchicadHolder } from '../instances';
 import { type AppliedOutcome, type AppliedStep, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
-import type { EditedArchicad } from './kinds/operationKind';
 import { createProjectFileActions, type ProjectFileActions } from './projectFile';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { UndoHistory } from './undo/UndoHistory';
@@ -25,8 +22,6 @@ import { readUndoLosses } from './undo/undoLosses';
 import type { UndoStep } from './undo/undoSteps';
 
 const LEFT_MS = 5000;
-
-const STORY_LOST = 'its story is no longer in the project';
 
 interface EditedProject {
   readonly history: UndoHistory;
@@ -78,38 +73,30 @@ export function createArchicadEditing(
     });
   };
 
+  /** Returns what others would lose if the operations ran now. */
+  const readLosses = (
+    { file }: EditContext,
+    databaseId: string | undefined,
+    operations: readonly ArchicadOp[],
+    purpose: string,
+  ) => {
+    const task = ({ port }: ArchicadHolder) =>
+      readUndoLosses(editedArchicad(port, databaseId !== undefined), operations);
+    return inOpenProject(parts.instances.projects, file, task, 'high', purpose);
+  };
+
   /**
    * Returns the doors, windows and skylights that Archicad deletes together with the elements of an edit. Reads
    * nothing if the project hasn't changed since the user saw it.
    */
   const hostedInDeleted = async (
-    { file, journal }: EditContext,
+    ctx: EditContext,
     { databaseId, expected, operations }: ArchicadOpsRequest,
   ): Promise<readonly string[]> => {
     const deletions = operations.filter(({ op }) => op === 'ac.delete');
-    const isCurrent = expected.revision === null || expected.revision === journal.revision().revision;
+    const isCurrent = expected.revision === null || expected.revision === ctx.journal.revision().revision;
     if (deletions.length === 0 || isCurrent) return [];
-    const task = ({ port }: ArchicadHolder) =>
-      readUndoLosses(editedArchicad(port, databaseId !== undefined), deletions);
-    return (await inOpenProject(parts.instances.projects, file, task, 'high', 'changing the project')).hosted;
-  };
-
-  /**
-   * Runs a task that reads from Archicad before an undo or redo. The task receives the operations with the
-   * current numbers of their stories. Returns null if one of these stories was deleted.
-   */
-  const beforeStep = <Result>(
-    { file }: EditContext,
-    { databaseId, stories }: UndoStep,
-    operations: readonly ArchicadOp[],
-    read: (archicad: EditedArchicad, operations: readonly ArchicadOp[]) => Result | Promise<Result>,
-  ): Promise<Result | null> => {
-    const task = async ({ port }: ArchicadHolder) => {
-      const archicad = editedArchicad(port, databaseId !== undefined);
-      const current = followStories(operations, stories, storiesIn(await archicad.tapir('GetStories')));
-      return current && read(archicad, current);
-    };
-    return inOpenProject(parts.instances.projects, file, task, 'high', 'undoing a step');
+    return (await readLosses(ctx, databaseId, deletions, 'changing the project')).hosted;
   };
 
   /**
@@ -180,13 +167,8 @@ export function createArchicadEditing(
           return unable('not_undoable', message, history);
         }
         await ctx.journal.recordReported();
-        const { label, databaseId } = step;
-        const found = await beforeStep(ctx, step, step.inverse, async (archicad, operations) => ({
-          operations,
-          losses: await readUndoLosses(archicad, operations),
-        }));
-        if (!found) return dropped(step, 'undo', STORY_LOST, history);
-        const { operations, losses } = found;
+        const { label, databaseId, stories, inverse: operations } = step;
+        const losses = await readLosses(ctx, databaseId, operations, 'undoing a step');
         // The history only knows who has added these elements once the journal has recorded them.
         if (losses.hosted.length > 0) await ctx.journal.check('read');
         if (losses.filled !== null) return dropped(step, 'undo', losses.filled, history);
@@ -198,14 +180,13 @@ export function createArchicadEditing(
         if (questions.length > 0 && options.force !== true) {
           return unable('changed', questions.join(' '), history);
         }
-        const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations };
+        const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, stories, operations };
         const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
         const { outcome, replaced, rest } = applied;
         const lapsed = reasonToDrop(step, applied);
         if (lapsed !== null) return dropped(step, 'undo', lapsed, history);
         if (outcome.status === 'ok') history.undone(step, applied.openings);
-        // The rest has the current story numbers, but the step keeps those of its own stories.
-        if (rest) history.leaveToUndo(step, step.inverse.slice(-rest.length));
+        if (rest) history.leaveToUndo(step, rest);
         history.rename(replaced);
         return withUndoState(outcome, history);
       }),
@@ -215,15 +196,13 @@ export function createArchicadEditing(
         const step = history.nextRedo;
         if (!step) return unable('not_undoable', 'Nothing to redo.', history);
         if (isOther(step, options)) return unable('changed', otherText(step.label, 'redo'), history);
-        const { label, databaseId, broken } = step;
+        const { label, databaseId, stories, forward: operations, broken } = step;
         if (broken !== undefined) return dropped(step, 'redo', broken, history);
         await ctx.journal.recordReported();
-        const operations = await beforeStep(ctx, step, step.forward, (_archicad, current) => current);
-        if (!operations) return dropped(step, 'redo', STORY_LOST, history);
         if (history.hasRedoChanged && options.force !== true) {
           return unable('changed', changedText(label, 'Redoing'), history);
         }
-        const request = { key: `redo-${step.key}`, label, databaseId, operations };
+        const request = { key: `redo-${step.key}`, label, databaseId, stories, operations };
         const applied = await applyOpsStep(ctx, request, 'redo', history, parts);
         const lapsed = reasonToDrop(step, applied);
         if (lapsed !== null) return dropped(step, 'redo', lapsed, history);

@@ -4,7 +4,8 @@ import type { PlanStory } from '../plan';
 import { findStory } from './storyNumbers';
 
 type Fields = Readonly<Record<string, unknown>>;
-type Story = Pick<PlanStory, 'index' | 'ifcId' | 'name' | 'level'>;
+/** What identifies a story, also after others were inserted or deleted. */
+export type NumberedStory = Pick<PlanStory, 'index' | 'ifcId' | 'name' | 'level'>;
 
 /** Fields of edits that contain the number of a story. */
 const STORIES = ['story', 'floorIndex', 'floorInd'];
@@ -20,8 +21,8 @@ const POINTS = ['coordinates', 'begCoordinate', 'basePoint', 'point'];
  */
 export function followStories<Edit>(
   edit: Edit,
-  before: readonly Story[],
-  now: readonly Story[],
+  before: readonly NumberedStory[],
+  now: readonly NumberedStory[],
 ): Edit | null {
   let isLost = false;
 
@@ -56,8 +57,8 @@ export function followStories<Edit>(
 
 /** Finds the story that has replaced a deleted one, such as after its creation was undone and redone. */
 const findRecreated = (
-  { index, name }: Story,
-  before: readonly Story[],
-  now: readonly Story[],
-): Story | undefined =>
+  { index, name }: NumberedStory,
+  before: readonly NumberedStory[],
+  now: readonly NumberedStory[],
+): NumberedStory | undefined =>
   now.find((story) => story.index === index && story.name === name && !findStory(story, before));

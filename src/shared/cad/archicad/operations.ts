@@ -1,4 +1,5 @@
 import type { ElementFields } from './elementFields';
+import type { NumberedStory } from './followStories';
 
 /** A point in the model, in metres. */
 export type OpPoint = readonly [x: number, y: number];
@@ -323,6 +324,11 @@ export interface ArchicadOpsRequest {
   readonly expected: { readonly revision: string | null };
   /** Operations, run in this order and undone together. */
   readonly operations: readonly ArchicadOp[];
+  /**
+   * Stories to which the numbers in `operations` refer. The core follows them to their current numbers and
+   * heights.
+   */
+  readonly stories?: readonly NumberedStory[];
 }
 
 export interface ArchicadUndoState {

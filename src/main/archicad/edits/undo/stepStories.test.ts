@@ -75,3 +75,19 @@ test('a redo also finds a story that an earlier redo has created again', async (
   }
   expect(placeOf(project)[0]).toBe('Attic');
 });
+
+test('an edit stays on its story if others were inserted since, and is refused if its story was deleted', async () => {
+  const project = await openForEditing();
+  const { archicad, edits, file } = project;
+  const { stories } = archicad.house;
+  const drawWall = (floorIndex: number) => {
+    const request = { key: 'k', label: 'Draw a wall', expected: { revision: null }, stories };
+    return edits.runArchicadOps(file, { ...request, operations: [newWall(floorIndex)] });
+  };
+  archicad.act('insertStory', { below: 0, name: 'Cellar' });
+  expect(await drawWall(1)).toMatchObject({ status: 'ok' });
+  expect(placeOf(project)[0]).toBe('Upper Floor');
+  archicad.act('deleteStory', { index: 2 });
+  const message = 'its story is no longer in the project';
+  expect(await drawWall(1)).toMatchObject({ status: 'rejected', message, failed: [{ isHeldBack: true }] });
+});

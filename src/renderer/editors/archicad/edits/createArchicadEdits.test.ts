@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ArchicadCallAnswer, ArchicadLiveState } from '../../../../shared/cad/archicad/link';
+import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import {
   type ArchicadOpsOutcome,
   type ArchicadOpsRequest,
@@ -28,8 +28,6 @@ let answer: (request: ArchicadOpsRequest) => ArchicadOpsOutcome | Promise<Archic
 let undoAnswer: (key: string | undefined) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
 /** Edits stored on disk, keyed by id. */
 let kept: Record<string, unknown>;
-/** Response to commands that read from Archicad; null if it doesn't respond. */
-let current: object | null;
 let messages: string[];
 /** Actions that the last message offers, keyed by label. */
 let offers: Record<string, () => void>;
@@ -72,10 +70,7 @@ beforeEach(() => {
   };
   undoAnswer = () => done();
   const undo = async (_path: string, { key }: ArchicadStepOptions = {}) => undoAnswer(key);
-  current = null;
-  const call = async (): Promise<ArchicadCallAnswer> =>
-    current ? { ok: true, result: current } : { ok: false, code: 'unreachable', message: '' };
-  globalThis.dolva = fakeDolva({ archicad: { ops, undo, call }, unsent: { take: async () => kept } }).api;
+  globalThis.dolva = fakeDolva({ archicad: { ops, undo }, unsent: { take: async () => kept } }).api;
   for (const kind of ['message', 'error', 'warning'] as const) {
     vi.spyOn(toast, kind).mockImplementation((text, options) => {
       messages.push(String(text));
@@ -321,36 +316,14 @@ test('an edit that was queued before a restart is sent without its outdated revi
   expect(sent).toMatchObject([{ expected: { revision: null }, operations: [{ ids: ['a'] }] }]);
 });
 
-test('a held edit stays on its story if another one is inserted below, and is refused if its story is deleted', async () => {
-  const story = (index: number, ifcId: string, level: number) => ({
-    index,
-    ifcId,
-    level,
-    name: '',
-    height: 3,
-  });
-  const plan = { ...planOf([]), stories: [story(0, 'ground', 0), story(1, 'upper', 3)] };
-  state().setPlan(plan, null);
-  const slab = (key: string, floorIndex: number, level: number) =>
-    edits.runCreate({ ...CREATE, key, kind: 'Slab', story: floorIndex, items: [{ floorIndex, level }] });
+test('a held edit is sent with the stories to which its numbers refer', async () => {
+  const { stories } = state().plan as PlanDocument;
   setLive({ agentBusy: true });
-  await slab('one', 0, -0.2);
-  await slab('two', 1, 3);
-  await edits.runCreate({ ...CREATE, key: 'wall', items: [{ floorIndex: 0, zCoordinate: 0.1 }] });
-
-  const stories = [story(0, 'cellar', 0), story(1, 'ground', 2.5)];
+  await edits.runCreate(CREATE);
+  state().setPlan({ ...planOf([]), stories: [] }, null);
   setLive();
   await edits.applyPending();
-  expect(messages.at(-2)).toBe('Draw a wall: not done. Archicad does not respond.');
-  expect(state().pending).toHaveLength(3);
-  current = { stories };
-  await edits.applyPending();
-  expect(messages).toContain('Draw a wall: its story is no longer in the project.');
-  await edits.applyPending();
-  expect(sent.flatMap(({ operations }) => operations)).toMatchObject([
-    { items: [{ floorIndex: 1, level: 2.3 }] },
-    { items: [{ floorIndex: 1, zCoordinate: 0.1 }] },
-  ]);
+  expect(sent).toMatchObject([{ stories }]);
 });
 
 test('a retry stays on its story if another one is inserted below meanwhile', async () => {

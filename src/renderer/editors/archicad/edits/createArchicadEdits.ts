@@ -15,11 +15,9 @@ import type {
   PendingEdit,
 } from '../editorTypes';
 import { activeDatabaseId, databaseOfElement, liveWriteBlock, unsentReason } from '../store/readers';
-import { readStories } from '../stories/stories';
 import { createHistory } from './history';
 import { editLabel } from './labels';
 import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } from './messages';
-import { onCurrentStories, STORY_LOST } from './onCurrentStories';
 import { forLaterRun, isOfProject } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
 import { showEdit } from './showEdit';
@@ -70,35 +68,20 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   }
 
   async function send(edit: PendingEdit, { label, operations }: PreparedEdit): Promise<ArchicadOpsOutcome> {
-    const { revision, databaseId } = edit;
+    const { revision, databaseId, stories } = edit;
     try {
       return await dolva.archicad.ops(src, {
         key: edit.id,
         label,
         expected: { revision },
         operations,
+        ...(stories && { stories }),
         ...(databaseId !== null && { databaseId }),
       });
     } catch (error) {
       console.error('An edit got no answer', error);
       return { status: 'unknown', message: '' };
     }
-  }
-
-  /**
-   * Returns a held edit with the current numbers of its stories, or why it can't be sent. Archicad is asked,
-   * because the plan may not contain the agent's last changes yet.
-   */
-  async function findStories(edit: PendingEdit): Promise<PendingEdit | ArchicadOutcome> {
-    // An edit that refers to no story can be sent as it is. All others are lost if there are no stories.
-    if (unsentReason(state().live) !== null || onCurrentStories(edit, [])) return edit;
-    const stories = await readStories(src);
-    const found = stories && onCurrentStories(edit, stories);
-    if (found) return found;
-    const reason = stories ? STORY_LOST : 'not done. Archicad does not respond.';
-    const message = `${edit.label}: ${reason}`;
-    toast.message(message);
-    return refusedEdit(message, stories === null);
   }
 
   const queue = new EditQueue<PendingEdit>({
@@ -108,9 +91,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     isReadable: ({ spec }) => isRecord(spec) && 'op' in spec,
     subjectsOf: ({ spec, ids }) => (isOfProject(spec) ? ['project'] : ids),
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
-    send: async (held) => {
-      const edit = await findStories(held);
-      if ('status' in edit) return edit;
+    send: (edit) => {
       const { revision } = edit;
       // After a restart, nothing is known about the changes since an older revision.
       const isKnown = sessionOf(revision) === sessionOf(state().live?.revision);
