@@ -80,6 +80,52 @@ test('a Word file that contains style rules for the page changes nothing outside
   expect(found).toEqual({ colour: 'rgb(18, 52, 86)', faded: [], replaced: [] });
 });
 
+test('the texts, list numbers and pages of a Word file have the format that its styles and Word give them', async () => {
+  const font = (name: string, size: number) =>
+    `<w:rPr><w:rFonts w:ascii="${name}"/><w:sz w:val="${2 * size}"/></w:rPr>`;
+  const styles = `<w:docDefaults><w:rPrDefault>${font('Courier New', 20)}</w:rPrDefault></w:docDefaults>
+<w:style w:type="paragraph" w:default="1" w:styleId="Normal">${font('Arial', 9)}</w:style>
+<w:style w:type="paragraph" w:styleId="List"><w:pPr><w:spacing w:after="200"/><w:contextualSpacing/></w:pPr></w:style>`;
+  const numbering =
+    '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>';
+  const item = (text: string, format = '') =>
+    `<w:p><w:pPr><w:pStyle w:val="List"/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr><w:r>${format}<w:t>${text}</w:t></w:r></w:p>`;
+  const body = [
+    '<w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>Tender</w:t></w:r></w:p>',
+    item('Roof'),
+    item('Doors', font('Times New Roman', 12)),
+    '<w:p><w:pPr><w:sectPr/></w:pPr></w:p>',
+  ];
+  const app = await sharedApp();
+  await app.openFolderWith({ 'tender.docx': docxOf(body.join(''), { styles, numbering }) });
+  await app.person.click('tender.docx');
+  await app.person.sees('Tender');
+  const found = await app.person.page.evaluate(() => {
+    const fontOf = (element: Element | null, part?: string) => {
+      const { fontFamily, fontSize } = element
+        ? getComputedStyle(element, part)
+        : { fontFamily: '', fontSize: '' };
+      return `${fontFamily} ${Number.parseFloat(fontSize) * 0.75}`;
+    };
+    const pages = [...document.querySelectorAll<HTMLElement>('.dolva-docx [data-page]')];
+    const [title = null, roof = null, doors = null] = pages[0]?.querySelectorAll('p') ?? [];
+    return {
+      fonts: [
+        fontOf(title?.querySelector('span') ?? null),
+        fontOf(roof, '::before'),
+        fontOf(doors, '::before'),
+      ],
+      gap: (doors?.offsetTop ?? 0) - (roof?.offsetTop ?? 0) - (roof?.offsetHeight ?? 0),
+      widths: pages.map(({ offsetWidth }) => offsetWidth),
+    };
+  });
+  expect(found).toEqual({
+    fonts: ['Arial 9', 'Arial 9', '"Times New Roman" 12'],
+    gap: 0,
+    widths: [794, 794],
+  });
+});
+
 test('a Word file says which charts and pictures are missing', async () => {
   const main = 'http://schemas.openxmlformats.org/drawingml/2006';
   const office = 'http://schemas.openxmlformats.org/officeDocument/2006';

@@ -7,12 +7,14 @@ const DARK = 61;
  * Makes text without a colour of its own white on dark backgrounds, as Word does. The library draws it black, which
  * is invisible on a black cell.
  */
-export function correctAutomaticColours({ parts, stylesPart }: WordFile): void {
+export function correctAutomaticColours({ parts, stylesPart, settingsPart }: WordFile): void {
   // The library also writes this black into the style of all paragraphs, which would hide the white of their cell.
   for (const { basedOn, styles } of stylesPart?.styles ?? []) {
     for (const { values } of styles) if (!basedOn && values.color === 'black') delete values.color;
   }
+  const hasPageColour = settingsPart?._xmlDocument.querySelector('displayBackgroundShape');
   for (const { body, rootElement, notes = [] } of parts) {
+    if (body && !hasPageColour) body.cssStyle = {};
     for (const node of [body, rootElement, ...notes]) if (node) correctColour(node, false);
   }
 }

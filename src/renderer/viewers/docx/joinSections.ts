@@ -20,6 +20,12 @@ export function joinSections({ parts }: WordFile): (elements: readonly HTMLEleme
     }
   }
   return (elements) => {
+    // A heading that begins a new page can already be at the top of one.
+    for (const content of elements.flatMap((element) => [
+      ...element.querySelectorAll('section > article:empty'),
+    ])) {
+      joinWithPageBefore(content.closest('section')?.nextElementSibling ?? null);
+    }
     const joined = new Set<object>();
     for (const [start, section] of marks.take(elements)) {
       // A paragraph that contains a page break is rendered twice, and only its beginning continues a page.

@@ -35,8 +35,8 @@ function alongPage({ from, align, distance, size }: Offset, start: string, end: 
     [`${start}Margin`]: ['0px', `100% - ${before}`],
     [`${end}Margin`]: [`100% - ${after}`, '0px'],
   };
-  // Pictures that are aligned with a column are nearly always in the only one.
-  const area = areas[align && from === 'column' ? 'margin' : from];
+  // Nearly all pages have only one column.
+  const area = areas[from === 'column' ? 'margin' : from];
   if (!area) return null;
   if (!align) return `calc(${area[0]} + ${distance})`;
   const free = `100% - (${area[0]}) - (${area[1]}) - ${size}`;
@@ -46,6 +46,6 @@ function alongPage({ from, align, distance, size }: Offset, start: string, end: 
 /** Tells the style sheet the margins of a page, which the library only writes as its padding. */
 export function exposeMargins(page: HTMLElement): void {
   for (const side of ['left', 'right', 'top', 'bottom']) {
-    page.style.setProperty(`--docx-margin-${side}`, page.style.getPropertyValue(`padding-${side}`) || '0px');
+    page.style.setProperty(`--docx-margin-${side}`, page.style.getPropertyValue(`padding-${side}`) || '72pt');
   }
 }

@@ -9,9 +9,9 @@ import { besideOthers, type DocumentComment, readComments } from './comments';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
 import { showPageNumbers } from './fields';
+import { closeParagraphs, correctFormats } from './formats';
 import { completeHeaders } from './headers';
 import { joinSections } from './joinSections';
-import { correctLineHeights } from './lineHeights';
 import { numberFootnotes } from './notes';
 import { completeLists, indentNumbers, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
@@ -171,11 +171,12 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
       COMPLETED[root.localName]?.(root),
       completeShapes(root, missingShapes),
       readPictures(root, pictures),
+      closeParagraphs(root, file),
     ];
     if (changes.includes(true)) part.parseXml(root);
   }
   placePictures(file, pictures);
-  correctLineHeights(file);
+  correctFormats(file);
   correctAutomaticColours(file);
   const toUrl = file.blobToURL.bind(file);
   file.blobToURL = async (blob, path) => {

@@ -47,7 +47,9 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
     };
   };
   const [x, y] = [axis('horizontal'), axis('vertical')];
-  const wrap = shape.querySelector(':scope > wrap')?.getAttribute('type') ?? 'none';
+  // Only Word's own cover pages measure in thousandths of the page.
+  const thousandths = style.get('mso-top-percent');
+  const wrap = (!thousandths && shape.querySelector(':scope > wrap')?.getAttribute('type')) || 'none';
   // The text of a header doesn't flow around a drawing that is placed on the page.
   const isBesideText = y.from === 'paragraph' || y.from === 'cell';
   if (wrap === 'none' || (isInHeader && !isBesideText)) {
@@ -57,7 +59,11 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
       ...size,
       ...positionOnPage(
         { ...x, distance: pt(frame.left), size: pt(frame.width) },
-        { ...y, distance: pt(frame.top), size: pt(frame.height) },
+        {
+          ...y,
+          distance: thousandths ? `${Number(thousandths) / 10}%` : pt(frame.top),
+          size: pt(frame.height),
+        },
       ),
     };
   }

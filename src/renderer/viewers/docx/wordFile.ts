@@ -4,10 +4,20 @@
  */
 export interface WordFile {
   readonly parts: readonly WordPart[];
-  readonly stylesPart?: { readonly styles: readonly WordStyle[] };
-  readonly settingsPart?: { readonly settings: { readonly defaultTabStop?: string } };
+  readonly stylesPart?: WordPart & { readonly styles: readonly WordStyle[] };
+  readonly themePart?: {
+    readonly theme?: {
+      readonly fontScheme?: Readonly<Record<'majorFont' | 'minorFont', ThemeFont | undefined>>;
+    };
+  };
+  readonly fontTablePart?: { readonly fonts: readonly { readonly name: string; readonly family?: string }[] };
+  readonly settingsPart?: WordPart & { readonly settings: { readonly defaultTabStop?: string } };
   /** Returns the address of a picture or font of the document. */
   blobToURL(blob: Blob | null, path: string): Promise<string | null>;
+}
+
+interface ThemeFont {
+  latinTypeface?: string | null;
 }
 
 /** The text, the headers, the notes and other parts, each a file in the package. */
@@ -38,8 +48,10 @@ export interface WordNode {
   readonly sectionProps?: WordSection;
   /** Properties of the last section, if this is the text. */
   readonly props?: WordSection;
+  /** Format of the mark at the end of a paragraph. */
+  readonly runProps?: { readonly fontSize?: string };
   /** Style of the element. Lengths are in points, such as `72.00pt`. */
-  readonly cssStyle?: Record<string, string | undefined>;
+  cssStyle?: Record<string, string | undefined>;
   /** Id of the file of a picture. */
   src?: string | null;
   /** Parts of the width and height that are cut off on the left, top, right and bottom of a picture. */
@@ -76,8 +88,12 @@ export interface WordStyle {
   /** Class of the elements in this style, set when the document is rendered. */
   readonly cssName?: string;
   readonly basedOn: string | null;
-  /** Style sheets for the element and for others in it. */
-  readonly styles: readonly { readonly values: Record<string, string | undefined> }[];
+  /** Name of the elements that the style is for, or null if it is for the whole document. */
+  readonly target: string | null;
+  /** Style for texts that has the same format as this style for paragraphs. */
+  linked?: string | null;
+  /** Style sheets for the element and for others in it, which are named by the target. */
+  readonly styles: readonly { target: string | null; readonly values: Record<string, string | undefined> }[];
   readonly paragraphProps?: { readonly numbering?: Numbering; readonly tabs?: readonly WordTab[] };
 }
 

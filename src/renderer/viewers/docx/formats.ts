@@ -1,0 +1,113 @@
+import { nodesOf, type WordFile, type WordNode } from './wordFile';
+import { attributeOf, isSet, valOf } from './xml';
+
+/** Height of a single line in most fonts, as a multiple of the font size. */
+const SINGLE = 1.2;
+/** Usual font size in points, for which documents choose the minimum height of their lines. */
+const TEXT_SIZE = 11;
+
+/** Fonts that replace those that this computer lacks, keyed by Word's name of their family. */
+const SUBSTITUTES: Readonly<Record<string, string>> = { swiss: 'Arial', modern: 'Courier New' };
+
+/**
+ * Corrects fonts and line heights. The library writes the format of a style for each text in it. Here, the texts
+ * inherit it from their paragraph, table and document as in Word, so that list numbers have it as well, and a
+ * text in the default style has the font of this style.
+ */
+export function correctFormats({ parts, stylesPart, themePart, fontTablePart }: WordFile): void {
+  const substitutes = new Map(
+    fontTablePart?.fonts.map(({ name, family }) => [name, SUBSTITUTES[family ?? '']]),
+  );
+  /** Adds a substitute after the first font of a list, because the others are for Asian letters. */
+  const withSubstitute = (fonts: string) =>
+    fonts.replace(/^(['"]?)([^,'"]+)\1/, (font, _, name) =>
+      [font, substitutes.get(name) ?? []].flat().join(),
+    );
+  const { majorFont, minorFont } = themePart?.theme?.fontScheme ?? {};
+  for (const font of [majorFont, minorFont]) {
+    if (font?.latinTypeface) font.latinTypeface = withSubstitute(font.latinTypeface);
+  }
+  const styles = stylesPart?.styles ?? [];
+  for (const style of styles) {
+    if (style.target === 'span') continue;
+    style.linked = null;
+    for (const format of style.styles) format.target = format.target?.replace(/ ?span$/, '') || style.target;
+  }
+  const formats = styles.flatMap((style) => style.styles.map(({ values }) => values));
+  const nodes = parts.flatMap((part) => [...nodesOf(part)]);
+  for (const node of nodes) if (node.type === 'paragraph') takeCommonFormat(node);
+  for (const css of [...formats, ...nodes.map(({ cssStyle }) => cssStyle)]) {
+    const { 'line-height': height, 'font-family': fonts } = css ?? {};
+    if (css && height) css['line-height'] = correctedHeight(height);
+    if (css && fonts) css['font-family'] = withSubstitute(fonts);
+  }
+}
+
+/** Gives a paragraph the format that all its texts have, for its number and the height of its lines. */
+function takeCommonFormat(paragraph: WordNode): void {
+  const { children = [], runProps } = paragraph;
+  const texts = children.flatMap((child) => (child.type === 'hyperlink' ? (child.children ?? []) : child));
+  const formats = texts.filter(({ type }) => type === 'run').map(({ cssStyle }) => cssStyle ?? {});
+  // An empty paragraph is as high as its mark.
+  if (formats.length === 0) formats.push({ 'font-size': runProps?.fontSize });
+  for (const name of ['font-size', 'font-family', 'font-weight', 'font-style', 'color']) {
+    const [value, ...others] = new Set(formats.map((format) => format[name]));
+    if (value && others.length === 0) paragraph.cssStyle = { ...paragraph.cssStyle, [name]: value };
+  }
+}
+
+/** Properties of paragraphs without space between them. Lists that were copied from web pages have the second one. */
+const CLOSE = 'contextualSpacing, numPr ~ spacing[*|beforeAutospacing="1"]';
+
+/** Maximum number of styles that are based on each other, which could be a circle. */
+const MAX_STYLES = 20;
+
+/** Leaves out the space between paragraphs of the same style where their format asks for it, as in lists. */
+export function closeParagraphs(root: Element, { stylesPart }: WordFile): boolean {
+  const styles = new Map(
+    [...(stylesPart?._xmlDocument.querySelectorAll('style') ?? [])].map((style) => [
+      attributeOf(style, 'styleId'),
+      style,
+    ]),
+  );
+  const isClose = (paragraph: Element) => {
+    let element: Element | undefined = paragraph;
+    for (let count = 0; element && count < MAX_STYLES; count++) {
+      const own = element.querySelector(`:scope > pPr > :is(${CLOSE})`);
+      if (own) return isSet(own);
+      element = styles.get(styleOf(element));
+    }
+    return false;
+  };
+  let isChanged = false;
+  for (const paragraph of root.querySelectorAll('p + p')) {
+    const before = paragraph.previousElementSibling;
+    if (!before || styleOf(before) !== styleOf(paragraph)) continue;
+    for (const [element, side] of [
+      [before, 'after'],
+      [paragraph, 'before'],
+    ] as const) {
+      if (!isClose(element)) continue;
+      const spacing = root.ownerDocument.createElementNS(root.namespaceURI, 'spacing');
+      spacing.setAttribute(side, '0');
+      element.querySelector(':scope > pPr')?.append(spacing);
+      isChanged = true;
+    }
+  }
+  return isChanged;
+}
+
+/** Returns the id of the style that a paragraph has, or on which a style is based. */
+const styleOf = (element: Element) => valOf(element.querySelector(':scope > pPr > pStyle, :scope > basedOn'));
+
+/**
+ * The library takes the font size for the height of a single line, and adds it to the minimum height where a
+ * document states one.
+ */
+function correctedHeight(height: string): string {
+  const [, minimum] = /^calc\(100% \+ (.+)pt\)$/.exec(height) ?? [];
+  // A plain number also fits the larger letters of a heading.
+  if (minimum) return String(Math.max(SINGLE, Number(minimum) / TEXT_SIZE));
+  if (Number(height) === 1) return 'normal';
+  return /^[\d.]+$/.test(height) ? String(SINGLE * Number(height)) : height;
+}
