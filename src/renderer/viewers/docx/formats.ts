@@ -57,48 +57,36 @@ function takeCommonFormat(paragraph: WordNode): void {
 }
 
 /** Properties of paragraphs without space between them. Lists that were copied from web pages have the second one. */
-const CLOSE = 'contextualSpacing, numPr ~ spacing[*|beforeAutospacing="1"]';
-
-/** Maximum number of styles that are based on each other, which could be a circle. */
-const MAX_STYLES = 20;
+const CLOSE = 'pPr > contextualSpacing, numPr ~ spacing[*|beforeAutospacing="1"]';
 
 /** Leaves out the space between paragraphs of the same style where their format asks for it, as in lists. */
 export function closeParagraphs(root: Element, { stylesPart }: WordFile): boolean {
-  const styles = new Map(
-    [...(stylesPart?._xmlDocument.querySelectorAll('style') ?? [])].map((style) => [
-      attributeOf(style, 'styleId'),
-      style,
-    ]),
-  );
-  const isClose = (paragraph: Element) => {
-    let element: Element | undefined = paragraph;
-    for (let count = 0; element && count < MAX_STYLES; count++) {
-      const own = element.querySelector(`:scope > pPr > :is(${CLOSE})`);
-      if (own) return isSet(own);
-      element = styles.get(styleOf(element));
-    }
-    return false;
-  };
-  let isChanged = false;
-  for (const paragraph of root.querySelectorAll('p + p')) {
-    const before = paragraph.previousElementSibling;
-    if (!before || styleOf(before) !== styleOf(paragraph)) continue;
-    for (const [element, side] of [
-      [before, 'after'],
-      [paragraph, 'before'],
-    ] as const) {
-      if (!isClose(element)) continue;
-      const spacing = root.ownerDocument.createElementNS(root.namespaceURI, 'spacing');
-      spacing.setAttribute(side, '0');
-      element.querySelector(':scope > pPr')?.append(spacing);
-      isChanged = true;
-    }
+  const styles = new Set<string | null>();
+  for (const style of stylesPart?._xmlDocument.querySelectorAll('style') ?? []) {
+    const mark = style.querySelector(CLOSE);
+    const isClose = mark ? isSet(mark) : styles.has(valOf(style.querySelector('basedOn')));
+    if (isClose) styles.add(attributeOf(style, 'styleId'));
   }
-  return isChanged;
+  const styleOf = new Map<Element | null, string | null>();
+  for (const style of root.querySelectorAll('pPr > pStyle')) styleOf.set(style.closest('p'), valOf(style));
+  const paragraphs = new Set(
+    [...styleOf].flatMap(([paragraph, style]) => (styles.has(style) ? paragraph : [])),
+  );
+  for (const mark of root.querySelectorAll(CLOSE)) {
+    if (isSet(mark)) paragraphs.add(mark.closest('p'));
+    else paragraphs.delete(mark.closest('p'));
+  }
+  for (const paragraph of paragraphs) {
+    const spacing = root.ownerDocument.createElementNS(root.namespaceURI, 'spacing');
+    const { previousElementSibling: before, nextElementSibling: after } = paragraph ?? {};
+    for (const [side, other] of Object.entries({ before, after })) {
+      const isSame = other?.localName === 'p' && styleOf.get(other) === styleOf.get(paragraph);
+      if (isSame) spacing.setAttribute(side, '0');
+    }
+    paragraph?.querySelector('pPr')?.append(spacing);
+  }
+  return paragraphs.size > 0;
 }
-
-/** Returns the id of the style that a paragraph has, or on which a style is based. */
-const styleOf = (element: Element) => valOf(element.querySelector(':scope > pPr > pStyle, :scope > basedOn'));
 
 /**
  * The library takes the font size for the height of a single line, and adds it to the minimum height where a
