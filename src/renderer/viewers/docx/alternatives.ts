@@ -1,5 +1,3 @@
-import JSZip from 'jszip';
-
 /**
  * Some content is stored twice: as newer programs write it, and as a fallback for older ones. The library
  * only reads the fallback, and not everywhere, so this leaves nothing else. Returns whether anything had to
@@ -20,22 +18,4 @@ export function keepFallbacks(root: Element): boolean {
     pair.replaceWith(...(kept?.childNodes ?? []));
   }
   return pairs.length > 0;
-}
-
-/**
- * Returns a Word file whose parts contain only fallbacks, or null if it had none before. The library can't
- * read a file in which a picture has one.
- */
-export async function withOnlyFallbacks(bytes: Uint8Array): Promise<Uint8Array | null> {
-  const archive = await JSZip.loadAsync(bytes);
-  let isChanged = false;
-  for (const part of archive.file(/^word\/[^/]*\.xml$/)) {
-    const text = await part.async('string');
-    if (!text.includes('AlternateContent')) continue;
-    const xml = new DOMParser().parseFromString(text, 'application/xml');
-    if (!keepFallbacks(xml.documentElement)) continue;
-    archive.file(part.name, new XMLSerializer().serializeToString(xml));
-    isChanged = true;
-  }
-  return isChanged ? archive.generateAsync({ type: 'uint8array' }) : null;
 }

@@ -1,9 +1,9 @@
-import { type Options, parseAsync, renderDocument } from 'docx-preview';
+import { type Options, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
 import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { eachInSlices } from '../../models/eachInSlices';
 import { yieldToEventLoop } from '../../models/yieldToEventLoop';
-import { keepFallbacks, withOnlyFallbacks } from './alternatives';
+import { keepFallbacks } from './alternatives';
 import { correctAutomaticColours } from './automaticColours';
 import { besideOthers, type DocumentComment, readComments } from './comments';
 import { completeText } from './completeText';
@@ -15,13 +15,12 @@ import { joinSections } from './joinSections';
 import { numberFootnotes } from './notes';
 import { completeLists, indentNumbers, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
+import { parseDocx } from './parseDocx';
 import { type Picture, placePictures, readPictures, releaseAnchors } from './placePictures';
-import { scanDocx } from './scanDocx';
 import { completeShapes, drawShapes } from './shapes';
 import { plainBullets, plainSigns } from './symbolFonts';
 import { readTabStops } from './tabs';
-import { withUsualNames } from './usualNames';
-import type { WordFile, WordStyle } from './wordFile';
+import type { WordStyle } from './wordFile';
 
 const OPTIONS: Partial<Options> = {
   className: 'docx',
@@ -74,11 +73,7 @@ export async function renderDocx(
   body: HTMLElement,
   signal: AbortSignal,
 ): Promise<ShownDocument> {
-  const { nodes, placeTabs, ...shown } = await readAs('Word', bytes, async () => {
-    const charts = await scanDocx(bytes);
-    const { drawings, texts, ...rendered } = await renderCompletely(bytes);
-    return { ...rendered, missing: { charts, drawings, texts } };
-  });
+  const { nodes, placeTabs, ...shown } = await readAs('Word', bytes, () => renderCompletely(bytes));
   for (const node of nodes) {
     if (!(node instanceof HTMLElement)) continue;
     showSigns(node);
@@ -133,38 +128,25 @@ function describeMissingPictures(node: HTMLElement): void {
   }
 }
 
-// With `keepOrigin`, which the types lack, the library keeps the XML that it has parsed.
-const parse = (bytes: Uint8Array): Promise<WordFile> =>
-  parseAsync(bytes, { ...OPTIONS, keepOrigin: true } as typeof OPTIONS);
-
-async function parseWithFallbacks(bytes: Uint8Array): Promise<WordFile> {
-  try {
-    return await parse(bytes);
-  } catch (error) {
-    const readable = await withOnlyFallbacks(bytes);
-    if (!readable) throw error;
-    return parse(readable);
-  }
-}
-
-interface RenderedFile extends Omit<ShownDocument, 'missing'> {
+interface RenderedFile extends ShownDocument {
   readonly nodes: readonly Node[];
-  /** Numbers of drawings and parts of the text that are left out. */
-  readonly drawings: number;
-  readonly texts: number;
   /** Places the tabs of a page that has been laid out. */
   readonly placeTabs: (page: HTMLElement) => void;
 }
 
 async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
-  const file = await parseWithFallbacks(await withUsualNames(bytes));
+  const file = await parseDocx(bytes, OPTIONS);
   const pictures: Picture[] = [];
   const missingShapes: Element[] = [];
   let hasChanges = false;
+  let charts = 0;
+  let texts = 0;
   for (const part of file.parts) {
     // Each step takes up to a second for a table of 10,000 cells.
     await yieldToEventLoop();
     const root = part._xmlDocument.documentElement;
+    charts += root.querySelectorAll('graphicData:is([uri$="/chart"], [uri$="/diagram"])').length;
+    texts += root.querySelectorAll('altChunk').length;
     hasChanges ||= root.querySelector('ins, del, moveFrom') !== null;
     const changes = [
       keepFallbacks(root),
@@ -197,8 +179,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   markHeadings(elements, file.stylesPart?.styles ?? []);
   return {
     nodes,
-    drawings: missingShapes.length,
-    texts: file.parts.flatMap(({ _xmlDocument }) => [..._xmlDocument.querySelectorAll('altChunk')]).length,
+    missing: { charts, drawings: missingShapes.length, texts },
     placeTabs: findTabs(elements),
     comments: findComments(elements),
     hasChanges,
