@@ -104,7 +104,7 @@ test('an unfinished answer moves to the message field when the question is answe
   await other.press('List the folder');
   await other.sees(/ask me something.*Worked for/s);
   await person.page.bringToFront();
-  await person.sees('Your answer is in the message field');
+  await person.hasFocusOn('Look at the');
   await person.page.keyboard.type(' stairs');
   await person.hasFocusOn('Look at the stairs');
   expect(await other.shown()).not.toContain('Look at the');

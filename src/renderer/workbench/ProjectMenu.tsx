@@ -86,7 +86,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
           open={confirming}
           onOpenChange={setConfirming}
           title="Delete this project?"
-          description={`${work}“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it. On this computer, the agent’s files and pasted pictures of these chats go to the ${trashPlaceName()}. Your files stay where they are.`}
+          description={`${work}“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it. The chats’ files on this computer go to the ${trashPlaceName()}, and your own stay where they are.`}
           confirmLabel="Delete"
           destructive
           onConfirm={() => reporting(deleteProject(id))}

@@ -87,8 +87,7 @@ export function addElements(chatId: string, elements: ElementsAttachment): boole
   LayoutStore.getState().setRightOpen(true);
   const count = length === 1 ? '1 element' : `${length.toLocaleString('en-US')} elements`;
   if (taken === length) toast.success(`${count} added to the next message`);
-  else
-    toast.warning(`Only ${taken} of ${count} can be in the next message. There is a limit for each model.`);
+  else toast.warning(`Only ${taken} of ${count} can be in the next message.`);
   return true;
 }
 

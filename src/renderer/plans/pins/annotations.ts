@@ -54,7 +54,7 @@ export async function addElementsToNextMessage(
   const chatId = await chat.ensureChatForAttachment();
   if (chatId === null) return false;
   if (!chat.addElements(chatId, elements)) {
-    toast.error('The elements were not added because the chat is not open. Open the chat and try again.');
+    toast.error('The elements were not added, because the chat is not open.');
     return false;
   }
   return true;

@@ -146,7 +146,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
           client={client}
           isShown={isShown && !showsSource}
           label={title || 'Web page'}
-          description="Screen readers can’t read web pages here. Choose “Open in system browser” in the toolbar to read this page."
+          description="Screen readers can’t read web pages here. Choose “Open in system browser” in the toolbar."
           keysRef={keysRef}
           className={cn(isCovered && 'invisible')}
         />

@@ -1,5 +1,4 @@
 import { memo, useRef } from 'react';
-import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { isOpenGate } from '../../client/runs/gates';
@@ -65,10 +64,7 @@ function Gate({ step, ctx: { chatId, runId }, ended }: GateCardProps & { readonl
             chats.answerQuestion(chatId, runId, step.id, answers, selections)
           }
           onHold={() => chats.holdQuestion(chatId, runId, step.id)}
-          onUnsent={(text) => {
-            chats.appendToComposer(chatId, { text, attachments: [] });
-            toast.message('The question is closed. Your answer is in the message field.');
-          }}
+          onUnsent={(text) => chats.appendToComposer(chatId, { text, attachments: [] })}
         />
       );
   }

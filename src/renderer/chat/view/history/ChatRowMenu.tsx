@@ -48,7 +48,7 @@ export function ChatRowMenu({ chat, onRename }: ChatRowMenuProps) {
         open={deleting}
         onOpenChange={setDeleting}
         title="Delete this chat?"
-        description={`“${chat.name}” and its runs will be removed permanently. On this computer, the agent’s files and pasted pictures of this chat go to the ${trashPlaceName()}.`}
+        description={`“${chat.name}” and its runs will be removed permanently. Its files on this computer go to the ${trashPlaceName()}.`}
         confirmLabel="Delete"
         destructive
         onConfirm={() => removeChat(chat)}

@@ -42,7 +42,5 @@ export async function indexProjectModels(projectId: string): Promise<void> {
     toast.message(PLUGIN_LABELS[need.plugin] ?? need.plugin, { description: pluginNeedText(need) });
   }
   if (models().length > 0) return;
-  toast.message(
-    'The folders of this project contain no Archicad, Revit or Rhino models. New models are indexed automatically.',
-  );
+  toast.message('This project has no Archicad, Revit or Rhino models.');
 }

@@ -45,7 +45,6 @@ export function useStopQuestion(
       open={isOpen && isActive}
       onOpenChange={setOpen}
       title={`Stop the work for ${name}?`}
-      description={`The agent is at work on what ${name} has asked for.`}
       confirmLabel="Stop"
       destructive
       onConfirm={() => {

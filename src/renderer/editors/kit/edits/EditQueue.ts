@@ -69,6 +69,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     this.#owner.own(() => {
       clearTimeout(this.#timer);
       this.#withdraw();
+      for (const { id } of this.#edits) toast.dismiss(id);
       UnfinishedWorkStore.getState().note(this.#place, null);
     });
     void this.#restore();
