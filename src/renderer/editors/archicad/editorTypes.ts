@@ -302,16 +302,9 @@ export interface EditorClipboard {
   /** Centre of the copied elements when they were copied or pasted. */
   readonly base: PlanPoint;
   readonly story: number;
+  /** Whether Paste moves the elements. `presentClipboard` says whether it still does. */
   readonly cut: boolean;
   readonly databaseId?: string;
-  /** Set once cut elements have been pasted. The paste may still be undone. */
-  readonly movedFrom?: {
-    readonly clipboard: EditorClipboard;
-    /** The elements as the plan contained them before the paste. */
-    readonly elements: readonly PlanElement[];
-    /** False while the paste waits until it can be sent, and if its response got lost. */
-    readonly isConfirmed: boolean;
-  };
 }
 
 export interface ConfirmRequest {

@@ -9,6 +9,7 @@ import { centreOfElements, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
 import { noteCopyIn } from '../tools/modify/lastCopy';
+import { storyOfElements } from '../tools/modify/presentClipboard';
 import { deleteHole } from '../tools/nodes/areaEdits';
 import { shownStory } from '../tools/toolSession';
 import { CHANGES } from './kit';
@@ -50,7 +51,7 @@ export function copies(cut: boolean) {
     state.setClipboard({
       ids,
       cut,
-      story: story.index,
+      story: storyOfElements(elements) ?? story.index,
       base,
       ...(databaseId !== null && { databaseId }),
     });

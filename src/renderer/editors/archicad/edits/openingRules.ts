@@ -212,6 +212,5 @@ export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids):
     operations.push(...(result?.operations ?? [own]));
     for (const [id, offset] of result?.offsets ?? []) offsets.set(id, offset);
   }
-  if (spec.op !== 'ac.move' || spec.copy || offsets.size === 0) return { operations };
-  return { operations, offsets };
+  return offsets.size === 0 ? { operations } : { operations, offsets };
 }

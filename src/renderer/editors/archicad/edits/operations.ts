@@ -50,6 +50,14 @@ export function isTransformSpec(spec: EditStep): spec is TransformSpec {
   return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply'].includes(spec.op);
 }
 
+/** Whether the edit moves its elements instead of copying them. */
+export function isMovement(
+  spec: EditStep,
+): spec is EditSpecOf<'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.paste'> {
+  if (spec.op === 'ac.paste') return spec.cut === true;
+  return isTransformSpec(spec) && spec.op !== 'ac.multiply' && !spec.copy;
+}
+
 /** Whether the edit changes the shape of its elements. */
 export function isReshaping(spec: EditStep): boolean {
   if (spec.op === 'batch') return spec.specs.some(isReshaping);

@@ -5,8 +5,7 @@ import { withOwnedIds } from '../geometry/openings';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
 import { onCurrentStories } from './onCurrentStories';
 import { applyOpeningRules } from './openingRules';
-import type { OpeningOffsets } from './openingSlides';
-import { isTransformSpec } from './operations';
+import { isMovement } from './operations';
 
 /** Shows the effect of edits before Archicad has carried them out. */
 
@@ -20,10 +19,11 @@ export interface MovedElements {
 }
 
 /** Returns how an edit moves its elements, or null if it only copies or doesn't move them. */
-export function movementOf(spec: EditSpec, ids: Ids, offsets: OpeningOffsets | undefined): Movement | null {
-  if (!isTransformSpec(spec) || spec.op === 'ac.multiply' || spec.copy) return null;
+function movementOf(spec: EditSpec, ids: Ids, plan: PlanDocument): Movement | null {
+  if (!isMovement(spec)) return null;
   if (spec.op === 'ac.rotate') return { ids, rotate: { origin: spec.origin, angle: spec.angle } };
   if (spec.op === 'ac.mirror') return { ids, mirror: spec.axis };
+  const { offsets } = applyOpeningRules(plan, spec, ids);
   const [dx, dy] = spec.by;
   return offsets ? { ids: [...offsets.keys()], offsets } : { ids, by: [dx, dy] };
 }
@@ -105,8 +105,7 @@ export function plannedChanges(
     if (spec.op === 'create') {
       added.push({ story: spec.story, shapes: spec.ghost, queued: pending.includes(each) });
     }
-    const movement =
-      isTransformSpec(spec) && movementOf(spec, ids, applyOpeningRules(plan, spec, ids).offsets);
+    const movement = movementOf(spec, ids, plan);
     if (movement) movements.push(movement);
   }
   const changes = {

@@ -2,7 +2,7 @@ import type { PlanDocument } from '../../../../shared/cad/plan';
 import { covers, lacksChanges } from '../../../../shared/cad/revision';
 import { without } from '../../kit/ids';
 import type { ArchicadEditorActions, ArchicadEditorState, SentEdit } from '../editorTypes';
-import { isTransformSpec } from '../edits/operations';
+import { isMovement } from '../edits/operations';
 import type { SetState } from './planActions';
 import { holeFor } from './selectionActions';
 
@@ -78,7 +78,7 @@ export function editsMissingIn(
     const { spec, ids, until } = edit;
     // Archicad carries out edits in order, and its response may arrive after the new data. So data of an
     // element is assumed to contain its first movement, but no later one.
-    const isFirstMove = isTransformSpec(spec) && !ids.some((id) => moved.has(id));
+    const isFirstMove = isMovement(spec) && !ids.some((id) => moved.has(id));
     for (const id of ids) moved.add(id);
     const isMissing =
       until === undefined ? !isFirstMove : spec.op !== 'create' && lacksChanges(revision, until);

@@ -23,7 +23,7 @@ import { roundCoord } from '../../geometry/points';
 import { activeDatabaseId, activePlan, drawingScale } from '../../store/readers';
 import { shownStory } from '../toolSession';
 import { copiedElsewhere } from './lastCopy';
-import { clipboardElements, presentClipboard } from './presentClipboard';
+import { presentClipboard } from './presentClipboard';
 
 /** Snap for elements from another story, which usually belong exactly above or below their original position. */
 const SAME_PLACE = {
@@ -85,34 +85,17 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     return checkOpeningPaste(moves, offsetTo(clipboard, point), cut, otherStory(clipboard))?.refusal ?? null;
   }
 
-  async function paste(clipboard: EditorClipboard, point: PlanPoint, story: number): Promise<void> {
+  function paste(clipboard: EditorClipboard, point: PlanPoint): void {
     const { ids, cut } = clipboard;
     const floorIndex = otherStory(clipboard);
-    const by = offsetTo(clipboard, point);
     const spec = {
       op: 'ac.paste' as const,
-      by,
+      by: offsetTo(clipboard, point),
       ...(cut && { cut }),
       ...(floorIndex !== undefined && { floorIndex }),
       label: `${cut ? 'Move' : 'Paste'} ${countedNoun(ids.length, 'element')}`,
     };
-    if (!cut) {
-      await edits.runEdit(spec, ids);
-      return;
-    }
-    // After they have been moved, the cut elements count as copied from their new position.
-    const copied: EditorClipboard = { ...clipboard, base: point, story, cut: false };
-    const isMove = floorIndex !== undefined || by.some((distance) => distance !== 0);
-    const elements = clipboardElements(store.getState(), clipboard);
-    const movedFrom = { clipboard, elements, isConfirmed: true };
-    const moved: EditorClipboard = isMove ? { ...copied, movedFrom } : copied;
-    store.getState().setClipboard(moved);
-    const outcome = await edits.runEdit(spec, ids);
-    if (store.getState().clipboard !== moved) return;
-    if (outcome.status === 'refused' || outcome.status === 'partly') store.getState().setClipboard(clipboard);
-    else if (outcome.status !== 'done' && isMove) {
-      store.getState().setClipboard({ ...copied, movedFrom: { ...movedFrom, isConfirmed: false } });
-    }
+    void edits.runEdit(spec, ids);
   }
 
   function drawClipboard(
@@ -144,17 +127,15 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     spec,
     start: () => pasteRefusal(store.getState()) ?? undefined,
     down({ point }) {
-      const state = store.getState();
-      const clipboard = presentClipboard(state);
-      const story = shownStory(state);
-      if (!clipboard || !story) return;
+      const clipboard = presentClipboard(store.getState());
+      if (!clipboard) return;
       const refusal = refusalAt(clipboard, point);
       if (refusal) {
         toast.message(refusal);
         return;
       }
       context.exit();
-      void paste(clipboard, point, story.index);
+      paste(clipboard, point);
     },
     move({ point }) {
       cursor = point;

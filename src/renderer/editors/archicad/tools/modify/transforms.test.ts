@@ -1,9 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ArchicadOpsResult } from '../../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
 import { planDoor, planElement, planOf, planWall } from '../../../../plans/testing/planOf';
-import { refusedEdit } from '../../../kit/edits/outcome';
 import { copies } from '../../commands/elementActions';
 import type { ArchicadEditor } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
@@ -126,17 +124,17 @@ test('Multiply takes the number of copies from its dialog, and copies of doors m
   ]);
 });
 
-test('Paste moves cut elements once and then copies them, but moves them again after an undo or a refusal', async () => {
-  const clipboard = { ids: ['line'], base: at(0, 1), story: 0, cut: true };
+test('Paste moves cut elements once and then copies them, but moves them again after an undo', () => {
   const paste = (x: number, y: number) => {
     hand.tools.start(pasteTool);
     hand.click([x, y]);
   };
-  hand.outcome = { status: 'done', reply: {} as ArchicadOpsResult };
   state().setSelected([]);
-  state().setClipboard(clipboard);
+  state().setClipboard({ ids: ['line'], base: at(0, 1), story: 0, cut: true });
   paste(3, 1);
   // The plan doesn't show the move yet.
+  const sent = { id: '1', label: '', createdAt: 0, databaseId: null, revision: null };
+  state().addSent({ ...sent, spec: { op: 'ac.paste', cut: true, by: [3, 0, 0], label: '' }, ids: ['line'] });
   paste(3, 2);
   state().setPlan(planOf([line('line', 3)]), null);
   paste(4, 1);
@@ -152,10 +150,6 @@ test('Paste moves cut elements once and then copies them, but moves them again a
     { ids, spec: { ...copy, by: [1, 0, 0] } },
     { ids, spec: { ...move, by: [5, 0, 0] } },
   ]);
-  hand.outcome = refusedEdit('It is locked.');
-  state().setClipboard(clipboard);
-  paste(3, 1);
-  await vi.waitFor(() => expect(state().clipboard).toEqual(clipboard));
 });
 
 test('a copy lands at the click even if its source was moved after it was copied', () => {
