@@ -164,7 +164,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
 
   // A click on a line doesn't wait long for the exact point.
   rhino.act('delay', { command: 'closest', ms: 4000, times: 1 });
-  await page.keyboard.type('line\n');
+  await page.keyboard.type('line ');
   await page.mouse.click(middle + 60, across);
   await person.sees('Rhino did not return the exact point');
   await page.keyboard.type('0,-20000\n');

@@ -3,7 +3,7 @@ import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { matchesChord } from '../../../kit/commands/command';
 import { boxSelectMode } from '../../../kit/marquee';
 import { isDoubleClick, type PointerMoment } from '../../../plans/tools/clicks';
-import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
+import type { RhinoDocState, RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
 import { rhinoDirToViewer, rhinoToViewer, viewerToRhino } from '../scene/frame';
 import { isSelectableInRhino } from '../store/visibility';
@@ -300,7 +300,8 @@ export class ViewPointer {
     const press = place && this.#press && draggedTo(this.#press, place.x, place.y);
     this.cancel();
     if (!press) return;
-    const found = press.moved ? this.#objectsIn(place.view, press) : [this.#objectAt(place) ?? []].flat();
+    const hits = press.moved ? this.#objectsIn(place.view, press) : [this.#objectAt(place) ?? []].flat();
+    const found = withGroups(this.#state, hits);
     this.editor.context.select(selectionAfter(this.#state.selected, found, { ...event, moved: press.moved }));
   }
 
@@ -379,6 +380,15 @@ function draggedTo<Pulled extends SelectionBand & { readonly moved: boolean }>(
 ): Pulled {
   const moved = press.moved || isDrag({ x: press.x0, y: press.y0 }, x1, y1);
   return { ...press, x1, y1, moved };
+}
+
+/** Adds the objects that are grouped with those found, so that no edit tears a group apart. */
+export function withGroups(state: RhinoDocState, found: readonly string[]): readonly string[] {
+  const groups = new Set(found.flatMap((id) => state.objects.get(id)?.groups ?? []));
+  if (groups.size === 0) return found;
+  const isSelectable = isSelectableInRhino(state);
+  const grouped = [...state.objects.values()].filter((object) => object.groups.some((id) => groups.has(id)));
+  return [...new Set([...found, ...grouped.map(({ id }) => id).filter(isSelectable)])];
 }
 
 type Keys = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { PATH, rhinoObject, rhinoPackage } from '../testing/records';
 import { handlesAnchor } from './handlesAnchor';
-import { selectionAfter } from './ViewPointer';
+import { selectionAfter, withGroups } from './ViewPointer';
 
 test.each([
   ['a click beside all objects clears the selection', { found: [] }, []],
@@ -19,6 +19,20 @@ test.each([
 ])('%s', (_gesture, { found, ...keys }, selected) => {
   const none = { shiftKey: false, ctrlKey: false, metaKey: false, moved: false };
   expect(selectionAfter(new Set(['a', 'b']), found, { ...none, ...keys })).toEqual(selected);
+});
+
+test('objects are selected with their groups, unless they are locked', () => {
+  const store = createRhinoDocStore(PATH);
+  const objects = [
+    rhinoObject('chair', { groups: [1, 2] }),
+    rhinoObject('cushion', { groups: [1, 2] }),
+    rhinoObject('table', { groups: [2] }),
+    rhinoObject('lamp', { groups: [2], locked: true }),
+    rhinoObject('wall', {}),
+  ];
+  store.getState().setPackage(rhinoPackage('live', objects));
+  expect(withGroups(store.getState(), ['table'])).toEqual(['table', 'chair', 'cushion']);
+  expect(withGroups(store.getState(), ['wall'])).toEqual(['wall']);
 });
 
 test('the handles are placed at the centre of the objects that can be moved', () => {

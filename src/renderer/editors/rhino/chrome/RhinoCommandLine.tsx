@@ -5,6 +5,7 @@ import { cn } from '../../../kit/cn';
 import { GlassButton } from '../../../kit/controls/GlassButton';
 import { Hint } from '../../../kit/controls/Tooltip';
 import { narrowText } from '../../../kit/text/text';
+import { startsWithSpace } from '../commands/table';
 import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDocState, RhinoHistoryLine } from '../editorTypes';
 
@@ -28,9 +29,9 @@ export function RhinoCommandLine() {
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.nativeEvent.isComposing) return;
-    // As in Rhino, a space ends an answer. Elsewhere, it separates words.
-    const isAnswered = event.key === ' ' && runner.asks && !UNFINISHED.test(text);
-    switch (isAnswered ? 'Enter' : event.key) {
+    // As in Rhino, a space ends an answer or the name of a command. Elsewhere, it separates words.
+    const isEnter = event.key === ' ' && (runner.asks ? !UNFINISHED.test(text) : startsWithSpace(text));
+    switch (isEnter ? 'Enter' : event.key) {
       case 'Tab':
         if (!completion || event.shiftKey) return;
         setText(completion);

@@ -39,14 +39,7 @@ const COMMANDS: readonly Command<RhinoTabEditor>[] = [
   command('selectAll', 'Select All', ['Mod+A'], ({ context }) => context.selectAll()),
   command('deselect', 'Deselect', ['Escape'], ({ context }) => context.select([]), hasSelection),
   command('delete', 'Delete', ['Delete', 'Backspace'], deleteSelection, hasSelection),
-  command('enter', 'Enter', ['Enter'], (editor) => editor.pressEnter(), canEnter),
-  command(
-    'answer',
-    'Enter',
-    ['Space'],
-    (editor) => editor.pressEnter(),
-    ({ runner }) => runner.asks,
-  ),
+  command('enter', 'Enter', ['Enter', 'Space'], (editor) => editor.pressEnter(), canEnter),
 ];
 
 /**

@@ -21,8 +21,8 @@ import {
   rhinoCylinderConeCommand,
 } from './drawing';
 
-/** The viewer's own commands, keyed by their lower-case names. Rhino runs all others. */
-const COMMANDS = {
+/** Commands that ask for a point before they change anything, keyed by their lower-case names. */
+const POINT_COMMANDS = {
   point: drawPoint,
   line: drawLine,
   polyline: drawPolyline,
@@ -40,6 +40,11 @@ const COMMANDS = {
   rotate: rhinoRotateCommand,
   scale: rhinoScaleCommand,
   mirror: rhinoMirrorCommand,
+} satisfies Readonly<Record<Lowercase<string>, RhinoCommand>>;
+
+/** The viewer's own commands. Rhino runs all others. */
+const COMMANDS = {
+  ...POINT_COMMANDS,
   delete: changeObjects('Delete', (ids) => ({ op: 'rh.delete', ids })),
   hide: changeObjects('Hide', (ids) => ({ op: 'rh.visibility', ids, hidden: true })),
   lock: changeObjects('Lock', (ids) => ({ op: 'rh.visibility', ids, locked: true })),
@@ -56,5 +61,11 @@ const COMMANDS = {
 
 /** Command names as used by buttons. */
 export type RhinoCommandName = Capitalize<keyof typeof COMMANDS>;
+
+/**
+ * Whether a space after the text starts a command, as in Rhino. After other names, more words may follow:
+ * "delete the old tree" is probably meant for the agent.
+ */
+export const startsWithSpace = (text: string): boolean => Object.hasOwn(POINT_COMMANDS, text.toLowerCase());
 
 export const rhinoCommandTable: ReadonlyMap<string, RhinoCommand> = new Map(Object.entries(COMMANDS));
