@@ -262,6 +262,20 @@ test('zooming a PDF keeps the point under the pointer in place, and its page is 
   await person.sees('Plan 30');
 });
 
+test('zooming out doesn’t enlarge an A0 sheet that fits the view', async () => {
+  const app = await sharedApp();
+  const { person } = app;
+  await app.openFolderWith({ 'site.pdf': makePdf(['Site'], [[3370, 2384]]) });
+  await person.click('site.pdf');
+  await person.sees(/^1\d%$/m);
+  await person.page.mouse.move(500, 400);
+  await person.page.keyboard.down('Control');
+  await person.page.mouse.wheel({ deltaY: 20 });
+  await person.page.keyboard.up('Control');
+  await wait(500);
+  expect(await person.shown()).toMatch(/^1\d%$/m);
+});
+
 test('a document with a small cover and wider pages opens at the cover', async () => {
   const app = await sharedApp();
   const { person } = app;

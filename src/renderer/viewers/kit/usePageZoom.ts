@@ -38,7 +38,8 @@ export function usePageZoom(
     setSetting({ zoom: kept.zoom, fit: kept.fit });
   };
   const zoomTo = (wanted: number) => {
-    latest.current = Math.min(max, Math.max(min, wanted));
+    // Large pages may fit only below the usual minimum.
+    latest.current = Math.min(max, Math.max(Math.min(min, fitted(width)), wanted));
     set({ zoom: latest.current, fit: false });
   };
   useWheelZoom(viewRef, (factor, point) => {
