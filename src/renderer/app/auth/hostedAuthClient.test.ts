@@ -75,6 +75,7 @@ test('a session is renewed before it expires, retried after a failure, and ended
 test.each([
   ['without a connection', noConnection],
   ['while a proxy responds', () => new Response('<h1>Welcome</h1>')],
+  ['while a web filter blocks the service', () => new Response('<h1>Blocked</h1>', { status: 403 })],
 ])('%s, an expired session still identifies the user', async (_, answer) => {
   await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old'), -1000));
   fakeService({ 'POST /token': answer });

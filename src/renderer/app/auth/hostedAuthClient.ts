@@ -31,13 +31,15 @@ export class SignInError extends Error {
   constructor(
     readonly status: number,
     message: string,
+    /** Whether a proxy or web filter responded with a page of its own. */
+    readonly isFromProxy = false,
   ) {
     super(message);
   }
 
   /** Whether the service no longer knows the session, so that retrying is useless. */
   get isFinal(): boolean {
-    return this.status === 400 || this.status === 401 || this.status === 403;
+    return !this.isFromProxy && [400, 401, 403].includes(this.status);
   }
 }
 
@@ -223,6 +225,7 @@ export class HostedAuthClient {
       throw new SignInError(
         response.status,
         message ?? `The sign-in service responded with status ${response.status}.`,
+        answer === null,
       );
     }
     return answer;
