@@ -220,6 +220,13 @@ test('a web page that doesn’t respond is closed only if the user agrees', asyn
   await person.sees('Open a file from the explorer');
 });
 
+test('a web page in which nothing was typed is closed without a question, also if it doesn’t respond', async () => {
+  const isBusy = 'for (const end = Date.now() + 15_000; Date.now() < end; );';
+  const person = await clickPart(`<button onclick="${isBusy}" ${FILLING}></button>`);
+  await person.press('Close Part');
+  await person.sees('Open a file from the explorer');
+});
+
 test('the window closes only after the user has agreed to leave a web page with unsaved input', async () => {
   const app = await App.start();
   onTestFinished(() => app.end());

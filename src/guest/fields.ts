@@ -24,6 +24,7 @@ export function followFields(): void {
   addEventListener(
     'input',
     () => {
+      if (!isFilledIn) sendToHost('filled');
       isFilledIn = true;
     },
     true,

@@ -8,6 +8,8 @@ export type GuestMessage =
   | readonly ['menu', GuestClick]
   /** A field for which browsers open a list or picker of their own. */
   | readonly ['field', FieldToPick]
+  /** The user has filled in something, for the first time since this frame was loaded. */
+  | readonly ['filled']
   /** Position of the text cursor, where an input method shows its candidates. */
   | readonly ['caret', Box]
   /** The user clicked on something that opens in a new tab. */

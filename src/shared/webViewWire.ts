@@ -42,6 +42,8 @@ export type ViewMessage =
   | readonly ['field', FieldToPick]
   | readonly ['dialog', PageDialog]
   | readonly ['dialog-gone']
+  /** The user has filled in something. */
+  | readonly ['filled']
   | readonly ['unsaved', hasInput: boolean]
   /** Text for the user about something that the web page couldn't do. */
   | readonly ['notice', text: string]

@@ -21,6 +21,7 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
     cursor: (cursor, tooltip) => view.post('cursor', cursor, tooltip),
     caret: (box) => view.post('caret', zoomed(box)),
     print: () => view.print(world),
+    filled: () => view.post('filled'),
     'drop-refused': () => view.post('notice', 'Nothing here accepts files.'),
     'program-blocked': () => view.tellBlockedProgram(),
     'passkey-refused': () =>

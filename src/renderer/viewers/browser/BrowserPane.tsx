@@ -36,12 +36,12 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const found = useStore(client.state, (state) => state.found);
   const inspected = useStore(client.state, (state) => state.inspected);
   const isShown = useStore(EditorTabsStore, (state) => activeTabOf(state)?.id === tab.id);
-  const isUsed = useStore(client.state, (state) => state.isUsed);
+  const isFilled = useStore(client.state, (state) => state.isFilled);
   useNewVersions(client, tab, src);
   useEffect(() => {
-    if (!isUsed) return;
+    if (!isFilled) return;
     return checkBeforeClosing(tab.id, () => client.hasUnsavedInput());
-  }, [client, tab.id, isUsed]);
+  }, [client, tab.id, isFilled]);
   useEffect(() => {
     const { closeTab, setActive } = EditorTabsStore.getState();
     const stops = [client.onClosed.on(() => closeTab(tab.id)), client.onFront.on(() => setActive(tab.id))];

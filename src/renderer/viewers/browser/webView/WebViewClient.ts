@@ -29,8 +29,8 @@ export interface WebViewData {
   readonly field: FieldToPick | null;
   readonly isFullScreen: boolean;
   readonly hasPointer: boolean;
-  /** Whether the user has clicked or typed in the web page. Browsers let only such pages ask before they close. */
-  readonly isUsed: boolean;
+  /** Whether the user has filled in something. Only such pages are asked before they are closed. */
+  readonly isFilled: boolean;
   /** Id of the view whose inspector is open. */
   readonly inspected: number | null;
 }
@@ -42,8 +42,6 @@ export type WebViewQuery = { readonly address: string } | { readonly inspected: 
  * take more than a second to ask.
  */
 const CHECK_TIMEOUT_MS = 3000;
-
-const USES: ReadonlySet<HostMessage[0]> = new Set(['key', 'write', 'paste']);
 
 /** Messages that are sent again on a new connection. */
 const LASTING: ReadonlySet<HostMessage[0]> = new Set(['surface', 'shown', 'focus']);
@@ -78,7 +76,7 @@ export class WebViewClient {
       field: null,
       isFullScreen: false,
       hasPointer: false,
-      isUsed: false,
+      isFilled: false,
       inspected: null,
     }));
   }
@@ -94,8 +92,6 @@ export class WebViewClient {
 
   readonly post = (...message: HostMessage): void => {
     if (LASTING.has(message[0])) this.#lasting.set(message[0], message);
-    const isClick = message[0] === 'pointer' && message[1].type === 'mousePressed';
-    if (isClick || USES.has(message[0])) this.state.setState({ isUsed: true });
     if (this.#isConnected) this.#socket?.send(JSON.stringify(message));
   };
 
@@ -153,6 +149,7 @@ export class WebViewClient {
     menu: (menu) => this.state.setState({ menu }),
     field: (field) => this.state.setState({ field }),
     dialog: (dialog) => this.state.setState({ dialog }),
+    filled: () => this.state.setState({ isFilled: true }),
     unsaved: (hasInput) => this.#onUnsaved.emit(hasInput),
     'dialog-gone': () => this.state.setState({ dialog: null }),
     notice: (text) => void toast.message(text, { id: text }),
