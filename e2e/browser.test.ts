@@ -227,6 +227,21 @@ test('a web page in which nothing was typed is closed without a question, also i
   await person.sees('Open a file from the explorer');
 });
 
+test('a link to a page whose tab has moved on loads the page again, but asks before a form is lost', async () => {
+  const html = `<title>Plans</title><a href="/form" ${FILLING}></a>`;
+  const path = `part?${new URLSearchParams({ html })}`;
+  const { person } = await openSite(path);
+  await person.sees('Plans');
+  await clickWebPage(person);
+  await person.sees('Form');
+  await clickWebPage(person);
+  await person.page.keyboard.type('Two stairs');
+  await person.sees('Two stairs');
+  await person.page.evaluate((to) => void window.open(to), address + path);
+  await person.press('Leave');
+  await person.sees('Plans');
+});
+
 test('the window closes only after the user has agreed to leave a web page with unsaved input', async () => {
   const app = await App.start();
   onTestFinished(() => app.end());

@@ -47,7 +47,8 @@ export function makeFileTab(
   src: string,
   { title, kind = tabKindForPath(src), data }: Pick<FileTabOptions, 'title' | 'kind' | 'data'> = {},
 ): DocumentTab {
-  return { id: fileTabId(src), title: title ?? titleOf(src, kind), kind, src, ...(data && { data }) };
+  const input = data ?? (kind === 'url' ? {} : undefined);
+  return { id: fileTabId(src), title: title ?? titleOf(src, kind), kind, src, ...(input && { data: input }) };
 }
 
 function titleOf(src: string, kind: TabKind): string {

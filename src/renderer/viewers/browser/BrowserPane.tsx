@@ -38,6 +38,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const isShown = useStore(EditorTabsStore, (state) => activeTabOf(state)?.id === tab.id);
   const isFilled = useStore(client.state, (state) => state.isFilled);
   useNewVersions(client, tab, src);
+  useReopening(client, tab, src);
   useEffect(() => {
     if (!isFilled) return;
     return checkBeforeClosing(tab.id, () => client.hasUnsavedInput());
@@ -181,4 +182,17 @@ function useNewVersions(client: WebViewClient, tab: DocumentTab, src: string): v
     // The user may have followed a link to another page.
     else if (samePath(displayAddress(address), displayAddress(file))) client.post('file-changed');
   }, [client, version, src]);
+}
+
+/** Loads the page of a link again if the user clicks the link after the tab has moved on to another page. */
+function useReopening(client: WebViewClient, { data }: DocumentTab, src: string): void {
+  const handled = useRef(data);
+  useEffect(() => {
+    if (handled.current === data) return;
+    handled.current = data;
+    const { address, canGoBack } = client.state.getState().page;
+    const wanted = browserSource(src);
+    // A page that has only redirected to another address stays as it is.
+    if (canGoBack && displayAddress(address) !== displayAddress(wanted)) client.load(wanted);
+  }, [client, data, src]);
 }
