@@ -3,16 +3,15 @@ import {
   type ParsingOptions,
   type Range,
   read,
-  SSF,
   utils,
   type WorkBook,
   type WorkSheet,
 } from '@e965/xlsx';
+import { isDateFormat } from 'numfmt';
 import { decodeText, encodeText, looksBinary } from '../../../shared/fileText';
 import { ReadProblem } from '../../app/files/readAs';
 import { AS_SHOWN, type CellFormat, type CellValues, TEXT } from './copiedTable';
-import { DateTexts } from './DateTexts';
-import { numberText, separatorsOf } from './numberText';
+import { DAYS_TO_1904, numberText } from './numberText';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
 
 /** The beginning of a sheet, with the sheet's own row numbers. The header holds the column letters. */
@@ -55,9 +54,6 @@ const NO_CELLS: Sheet = {
   values: { columnCount: 0, numbers: new Float64Array(), formatAt: new Uint16Array(), formats: [] },
 };
 
-/** Number of days between the two dates from which workbooks count. */
-const DAYS_TO_1904 = 1462;
-
 /** Collects the exact values of cells. Typed arrays reach the page much faster than a million objects. */
 class ValuesOfCells {
   readonly #formats: CellFormat[] = [AS_SHOWN, TEXT];
@@ -83,7 +79,7 @@ class ValuesOfCells {
     const code = typeof z === 'string' && z !== '' && z !== TEXT.code ? z : 'General';
     let index = this.#indexes.get(code);
     if (index === undefined) {
-      index = this.#formats.push({ code, isDate: SSF.is_date(code) }) - 1;
+      index = this.#formats.push({ code, isDate: isDateFormat(code) }) - 1;
       this.#indexes.set(code, index);
     }
     this.#formatAt[at] = index;
@@ -113,13 +109,11 @@ export class Workbook {
   readonly #mustCalculate: boolean;
   /** Whether the workbook counts its days from 1904. */
   readonly #is1904: boolean;
-  readonly #dates: DateTexts;
-  readonly #withSeparators: (text: string) => string;
 
   constructor(
     file: Uint8Array,
     /** The user's language, for dates and numbers. */
-    language = 'en-US',
+    private readonly language = 'en-US',
   ) {
     const beginning = String.fromCharCode(...file.subarray(0, 5));
     // The library reads anything else as text, and would make a table of junk.
@@ -153,9 +147,7 @@ export class Workbook {
     // The type lacks the properties of the calculation.
     const about = this.#workbook.Workbook as { readonly CalcPr?: { readonly fullCalcOnLoad?: unknown } };
     this.#mustCalculate = /^(1|true)$/.test(String(about?.CalcPr?.fullCalcOnLoad));
-    this.#withSeparators = separatorsOf(language);
     this.#is1904 = this.#workbook.Workbook?.WBProps?.date1904 === true;
-    this.#dates = new DateTexts(language, this.#is1904);
   }
 
   /** Names of the sheets that a spreadsheet program shows. */
@@ -252,16 +244,13 @@ export class Workbook {
 
   #textOf(cell: CellObject): string {
     if (this.#lacksResult(cell)) return `=${cell.f}`;
-    const { t, v, z } = cell;
+    const { t, v, z, w } = cell;
     // The library cuts off texts such as "1.01" if their format fills the cell with dots.
     if (t === 's' && z === '@*.') return String(v);
-    if (t !== 'n' || typeof v !== 'number') return utils.format_cell(cell);
-    // Some formats the library knows only by their number. It has already used them for the text of the cell.
-    if (typeof z !== 'string') return this.#withSeparators(utils.format_cell(cell));
-    const isDate = SSF.is_date(z);
-    return (
-      (isDate && this.#dates.textOf(v, z)) || this.#withSeparators(numberText(v, isDate ? 'General' : z))
-    );
+    // OpenDocument files contain the texts of their cells in place of the formats.
+    const hasText = w !== undefined && typeof z !== 'string';
+    if (t !== 'n' || typeof v !== 'number' || hasText) return utils.format_cell(cell);
+    return numberText(v, String(z ?? 'General'), this.language, this.#is1904);
   }
 
   /** Whether a program that can't calculate has written the formula. */
