@@ -172,8 +172,6 @@ export interface RevitCreateSpec {
   readonly viewId?: number | null;
   /** Whether the elements are visible in their view only. */
   readonly annotation?: boolean;
-  /** Whether the tool keeps the drawing until its elements have been created. */
-  readonly isKeptByTool?: boolean;
 }
 
 /** Refers, in the data of an operation, to an element created by an earlier placement in the same tab. */

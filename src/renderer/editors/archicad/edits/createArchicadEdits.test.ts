@@ -238,25 +238,6 @@ test('edits are held while the agent works, and do not silently overwrite its ch
   await vi.waitFor(() => expect(sent.at(-1)?.expected.revision).toBe('s.5.b'));
 });
 
-test('an offer to retry an edit closes once its elements have been edited again, and later after other edits', async () => {
-  vi.useFakeTimers();
-  const dismissed = vi.spyOn(toast, 'dismiss');
-  const refuse = async () => {
-    answer = () => ({ status: 'stale', message: '', expected: 's.1.a', current: 's.2.b', ids: ['a'] });
-    await edits.runEdit(DRAG, ['a']);
-    dismissed.mockClear();
-    answer = () => done();
-  };
-  await refuse();
-  await edits.runEdit(DRAG, ['a']);
-  expect(dismissed).toHaveBeenCalledOnce();
-  await refuse();
-  await edits.runEdit(DRAG, ['b']);
-  expect(dismissed).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(15_000);
-  expect(dismissed).toHaveBeenCalledOnce();
-});
-
 test('an outline or a dimension that others have changed is not offered for another try, which would revert their change', async () => {
   answer = () => ({ status: 'stale', message: '', expected: 's.1.a', current: 's.2.b', ids: ['a'] });
   const reshape = (fields: object) =>

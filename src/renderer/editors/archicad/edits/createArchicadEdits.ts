@@ -3,7 +3,6 @@ import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operati
 import { sessionOf } from '../../../../shared/cad/revision';
 import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
-import { BUTTON_TOAST_MS } from '../../../kit/notices/toastButton';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { placementStatus, refusedEdit, replyOf } from '../../kit/edits/outcome';
@@ -44,27 +43,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     const sent = { src, id: edit.id, label, program: PROGRAM };
     const answer = await noteSlowEdit(sent, send(edit, prepared));
     showAnswer(answer);
-    const close = reportEditProblems({ store, owner, edits }, edit, label, answer, isQueued);
-    if (answer.status === 'ok') closeStaleMessages(edit.ids);
-    else if (close && answer.status === 'stale' && !isQueued && !isOfProject(edit.spec)) {
-      staleMessages = [...staleMessages, { ids: edit.ids, close }];
-    }
+    reportEditProblems({ store, owner, edits }, edit, label, answer, isQueued);
     return archicadOutcome(answer, label);
-  }
-
-  /** Messages about edits that were refused because somebody had changed their elements. */
-  let staleMessages: readonly { readonly ids: readonly string[]; readonly close: Stop }[] = [];
-
-  /**
-   * Closes the messages after a later edit. The user has either repeated the refused one, which Retry would
-   * then revert, or has gone on to other work.
-   */
-  function closeStaleMessages(edited: readonly string[]): void {
-    for (const { ids, close } of staleMessages) {
-      if (ids.some((id) => edited.includes(id))) close();
-      else setTimeout(close, BUTTON_TOAST_MS);
-    }
-    staleMessages = [];
   }
 
   async function send(edit: PendingEdit, { label, operations }: PreparedEdit): Promise<ArchicadOpsOutcome> {

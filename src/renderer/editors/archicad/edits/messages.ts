@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome, RefusedElement } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import type { Owner, Stop } from '../../../../shared/lifecycle';
+import type { Owner } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text/text';
 import { lostResponseMessage, refusedEdit } from '../../kit/edits/outcome';
 import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
@@ -17,7 +17,7 @@ import { withOwnedIds } from '../geometry/openings';
 import { activeView } from '../store/readers';
 import { archicadUndoCan } from './labels';
 import { onCurrentStories, STORY_LOST } from './onCurrentStories';
-import { elementTypesOf, forLaterRun, isOfProject, replacesShape } from './operations';
+import { elementTypesOf, forLaterRun, isOfProject, isTransformSpec, replacesShape } from './operations';
 
 /** Statuses after which the edit was not attempted. */
 const UNSEEN: ReadonlySet<ArchicadOpsOutcome['status']> = new Set(['offline', 'outdated', 'dialog']);
@@ -107,10 +107,7 @@ export interface EditedDocument {
   readonly edits: ArchicadEdits;
 }
 
-/**
- * Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. Returns a
- * function that closes the message, or null if there is none.
- */
+/** Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. */
 export function reportEditProblems(
   { store, owner, edits }: EditedDocument,
   {
@@ -123,7 +120,7 @@ export function reportEditProblems(
   answer: ArchicadOpsOutcome,
   /** Whether the edit stays in the queue if Archicad has not received it. */
   isQueued: boolean,
-): Stop | null {
+): void {
   const { src, teamwork } = store.getState();
   const report = (options: FailureOptions) =>
     showFailure({ document: owner, src, label }, editResultMessage(answer, label), options);
@@ -138,14 +135,15 @@ export function reportEditProblems(
     const { failed, warnings } = answer.result;
     if (spec.op !== 'create') warnEditProblems(label, warnings);
     else if (warnings?.[0]) toast.warning(`${label}: ${warnings[0]}`);
-    return failed.length > 0 ? report({ kind: 'warning', ...reserveAction(failed) }) : null;
+    if (failed.length > 0) report({ kind: 'warning', ...reserveAction(failed) });
+    return;
   }
   const outcome = archicadOutcome(answer, label);
-  if (outcome.status === 'waiting' || isShownByCaller(spec)) return null;
+  if (outcome.status === 'waiting' || isShownByCaller(spec)) return;
   // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
   const storiesNow = () => store.getState().plan?.stories ?? [];
-  const reportWithRetry = (again: EditSpec) => {
+  const reportWithRetry = (again: EditSpec, options: FailureOptions) => {
     const stories = storiesNow();
     const run = (revision?: string | null) => {
       const current = onCurrentStories({ spec: again, stories }, storiesNow())?.spec;
@@ -158,17 +156,16 @@ export function reportEditProblems(
       // Refused if others have changed the shape since, because it would replace theirs.
       else run(replacesShape(again) ? seen : undefined);
     };
-    return report({ ...untilAnswered, action: { label: 'Retry', onClick } });
+    report({ ...options, action: { label: 'Retry', onClick } });
   };
-  if (answer.status === 'stale' && replacesShape(spec)) return report(untilAnswered);
-  if (answer.status === 'stale' && (isQueued || isStoredNowhere(spec))) {
-    return reportWithRetry(forLaterRun(spec));
-  }
-  if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isStoredNowhere(spec)) {
-    return reportWithRetry(spec);
-  }
-  if (outcome.status === 'unknown') return report(untilAnswered);
-  return report(reserveAction(answer.status === 'rejected' ? answer.failed : []));
+  if (answer.status === 'stale' && !replacesShape(spec) && (isQueued || isStoredNowhere(spec))) {
+    // Users quickly repeat a drag or a deletion by hand, and Retry would then run it again.
+    const isGesture = isTransformSpec(spec) || spec.op === 'ac.delete';
+    reportWithRetry(forLaterRun(spec), isGesture ? {} : untilAnswered);
+  } else if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isStoredNowhere(spec)) {
+    reportWithRetry(spec, untilAnswered);
+  } else if (outcome.status === 'unknown' || answer.status === 'stale') report(untilAnswered);
+  else report(reserveAction(answer.status === 'rejected' ? answer.failed : []));
 }
 
 export const isShownByCaller = (spec: EditSpec): boolean =>

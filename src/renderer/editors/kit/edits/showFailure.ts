@@ -1,11 +1,11 @@
 import { toast } from 'sonner';
-import type { Owner, Stop } from '../../../../shared/lifecycle';
-import { samePath } from '../../../app/files/paths';
-import { activeTabOf, EditorTabsStore, openFilesOf } from '../../../app/tabs/EditorTabsStore';
+import type { Owner } from '../../../../shared/lifecycle';
+import { EditorTabsStore, fileTabId } from '../../../app/tabs/EditorTabsStore';
 import { toastButton } from '../../../kit/notices/toastButton';
+import { fileNameOf } from '../../../kit/text/text';
 
 export interface FailedEdit {
-  /** Ends when the document's tab is closed, or earlier if the edit can't be repeated after that. */
+  /** Ends when the document's tab is closed. Offers to repeat the edit end with it. */
   readonly document: Owner;
   readonly src: string;
   /** Name of the edit, with which the message begins. */
@@ -14,6 +14,8 @@ export interface FailedEdit {
 
 export interface FailureOptions {
   readonly kind?: 'error' | 'warning';
+  /** Id of the toast. A later message with the same id replaces it. */
+  readonly id?: string;
   readonly action?: { readonly label: string; readonly onClick: () => void };
   /** Time in ms for which the toast is visible. */
   readonly duration?: number;
@@ -21,65 +23,25 @@ export interface FailureOptions {
 }
 
 /**
- * Shows the user why an edit was refused or not sent. The toast is visible only while its document is active,
- * because its action changes that document. It reappears with the document until the user has responded.
- * Returns a function that closes it.
+ * Tells the user why an edit was refused or not sent. The message names the document, because another one may be
+ * active by now.
  */
 export function showFailure(
   { document, src, label = '' }: FailedEdit,
   reason: string,
-  { kind = 'error', action, ...options }: FailureOptions = {},
-): Stop {
+  { kind = 'error', id = crypto.randomUUID(), action, ...options }: FailureOptions = {},
+): void {
   const message = reason.startsWith(label) ? reason : `${label}: ${reason}`;
-  if (document.ended) {
-    const id = toast[kind](message, options);
-    return () => void toast.dismiss(id);
-  }
-  let shown: string | null = null;
-  const close = () => {
-    shown = null;
-    stopFollowing();
+  const onClick = () => {
+    // The action may ask a question in the document.
+    EditorTabsStore.getState().setActive(fileTabId(src));
+    action?.onClick();
   };
-  const follow = () => {
-    if (isInFront(src) === (shown !== null)) return;
-    if (shown !== null) {
-      const hidden = shown;
-      shown = null;
-      toast.dismiss(hidden);
-      return;
-    }
-    const id = crypto.randomUUID();
-    shown = id;
-    // Hiding a toast also triggers `onDismiss`, which must not count as a response.
-    const closeIfShown = () => shown === id && close();
-    const onClick = () => {
-      close();
-      action?.onClick();
-    };
-    toast[kind](message, {
-      ...(action && toastButton(action.label, onClick)),
-      ...options,
-      id,
-      onDismiss: closeIfShown,
-      onAutoClose: closeIfShown,
-    });
-  };
-  const stopFollowing = EditorTabsStore.subscribe(follow);
-  const dismiss = () => {
-    if (shown !== null) toast.dismiss(shown);
-    close();
-  };
-  document.own(action ? dismiss : close);
-  follow();
-  return dismiss;
-}
-
-/**
- * Whether the document is active. A document without a tab of its own, for example after it was renamed,
- * counts as active.
- */
-function isInFront(src: string): boolean {
-  const tabs = EditorTabsStore.getState();
-  const isOpen = openFilesOf(tabs).some((file) => samePath(file, src));
-  return !isOpen || samePath(activeTabOf(tabs)?.src ?? '', src);
+  toast[kind](message, {
+    description: fileNameOf(src),
+    ...(action && !document.ended && toastButton(action.label, onClick)),
+    ...options,
+    id,
+  });
+  if (action && !document.ended) document.own(() => void toast.dismiss(id));
 }

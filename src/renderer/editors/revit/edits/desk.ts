@@ -1,10 +1,8 @@
-import { sessionOf } from '../../../../shared/cad/revision';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../../kit/text/text';
-import { createOpenings } from '../../kit/edits/createOpenings';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
@@ -26,15 +24,8 @@ export interface EditDesk {
   /** Sends a change. A response that says it was not applied counts as rejected. */
   change(batch: RevitOpsBatch): Promise<RevitOpsResult>;
   note(entry: Omit<RevitHistoryEntry, 't' | 'source'>): void;
-  /**
-   * Shows the user why an edit failed. Returns a function that closes the message. An offer to retry also closes
-   * when Revit opens the document again, unless `outlastsSession` is set.
-   */
-  showFailure(
-    label: string,
-    reason: string,
-    options?: FailureOptions & { readonly outlastsSession?: boolean },
-  ): Stop;
+  /** Tells the user why an edit failed. */
+  showFailure(label: string, reason: string, options?: FailureOptions): void;
   /** Stores the element details and the revision that Revit returned. */
   takeReply(reply: RevitOpsReply): void;
   /** Calls `run` after a delay, unless the tab is closed before. */
@@ -47,11 +38,6 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
   const owner = new Owner(`edits of ${src}`);
   const timers = new Set<ReturnType<typeof setTimeout>>();
   owner.own(() => timers.forEach(clearTimeout));
-
-  const opening = createOpenings(owner, store.subscribe, () => {
-    const { live } = state();
-    return live?.document === 'open' ? sessionOf(live.patchedTo) : null;
-  });
 
   const desk: EditDesk = {
     store,
@@ -79,8 +65,7 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
       return { status: 'rejected', message: '', result: answer.result };
     },
     note: (entry) => state().appendHistory({ t: new Date().toISOString(), source: 'editor', ...entry }),
-    showFailure: (label, reason, { outlastsSession = false, ...options } = {}) =>
-      showFailure({ document: outlastsSession ? owner : opening(), src, label }, reason, options),
+    showFailure: (label, reason, options) => showFailure({ document: owner, src, label }, reason, options),
     takeReply({ results = [], revision_after = null }) {
       const readbacks = results.flatMap(({ readback = [] }) => readback);
       if (readbacks.length > 0) {

@@ -439,10 +439,10 @@ test('an offer to retry a drawing closes when the user finishes the same drawing
   const floor = wall({ label: 'Create Floor' });
   answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
   await edits.runCreate(floor);
-  expect(toast.dismiss).not.toHaveBeenCalled();
+  const [, offer] = vi.mocked(toast.error).mock.lastCall ?? [];
   answer = () => made(13);
   await edits.runCreate(floor);
-  expect(toast.dismiss).toHaveBeenCalledOnce();
+  expect(toast.dismiss).toHaveBeenLastCalledWith(offer?.id);
 });
 
 test('one question about a sheet covers two annotations, and another sheet is asked about afterwards', async () => {

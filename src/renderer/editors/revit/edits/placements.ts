@@ -1,6 +1,5 @@
 import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
-import type { Stop } from '../../../../shared/lifecycle';
 import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
 import type {
   RevitCreateResult,
@@ -30,6 +29,9 @@ const MAX_AT_ONCE = 20;
 const MAX_REMEMBERED = 500;
 const REJECTED_TOAST_MS = 10_000;
 
+/** Id of the message that offers to retry a placement. */
+const retryId = ({ key }: RevitCreateSpec): string => `retry ${key}`;
+
 const nothingPlaced = (outcome: RevitOutcome): RevitCreateResult => ({
   status: placementStatus(outcome),
   created: new Map(),
@@ -57,8 +59,6 @@ export function createPlacements(
   const state = () => store.getState();
   /** Keyed by operation, most recently updated last. */
   const created = new Map<string, readonly number[]>();
-  /** Closes the offer to retry a placement, keyed by the placement. */
-  const offers = new Map<string, Stop>();
   const mayAnnotate = createSheetQuestions(desk);
   let lastPlacement: Promise<unknown> = Promise.resolve();
   let activeCount = 0;
@@ -88,8 +88,7 @@ export function createPlacements(
     runCreate: (spec, onRetry) => run(spec, spec.key, onRetry),
     send(spec, key, again) {
       // The user has finished the same drawing again, instead of pressing "Retry".
-      offers.get(spec.key)?.();
-      offers.delete(spec.key);
+      toast.dismiss(retryId(spec));
       activeCount++;
       // Undo waits until the placement has ended, because it would otherwise revert the edit before it.
       state().beginCreate();
@@ -247,8 +246,7 @@ export function createPlacements(
       // until it is answered.
       const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
       const action = { label: 'Retry', onClick: again };
-      const options = { duration, closeButton: true, action, outlastsSession: !spec.isKeptByTool };
-      offers.set(key, desk.showFailure(label, message, options));
+      desk.showFailure(label, message, { id: retryId(spec), duration, closeButton: true, action });
     }
     return message;
   }

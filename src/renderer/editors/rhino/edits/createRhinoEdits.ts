@@ -8,7 +8,6 @@ import type {
 } from '../../../../shared/cad/rhino/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
-import { createOpenings } from '../../kit/edits/createOpenings';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { type EditOutcome, lostResponseMessage, refusedEdit, replyOf } from '../../kit/edits/outcome';
@@ -55,11 +54,6 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   const { src } = state();
   const owner = new Owner(`edits of ${src}`);
 
-  const opening = createOpenings(owner, store.subscribe, () => {
-    const { live } = state();
-    return live?.state === 'live' || live?.busy ? live.session : null;
-  });
-
   /** Edits without an outcome, oldest first. The next undo refers to the last of them. */
   let running: readonly Promise<RhinoOutcome>[] = [];
   /**
@@ -96,8 +90,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
    * Offers to retry, so that the user doesn't have to repeat the work. The edit keeps its key, so Rhino never
    * applies it twice.
    */
-  const offerRetry = (message: string, again: () => void, label?: string, document = owner): void => {
-    showFailure({ document, src, label }, message, {
+  const offerRetry = (message: string, again: () => void, label?: string): void => {
+    showFailure({ document: owner, src, label }, message, {
       action: { label: 'Retry', onClick: again },
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
@@ -112,8 +106,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     const message = messageOf(label, result);
     const isOverwriting = result.status === 'stale' && operations.every(setsValues);
     if (again && (isLost(result) || isUnseen(result) || isOverwriting)) {
-      // Drawn objects exist nowhere else. Other edits belong to the session in which the user made them.
-      offerRetry(message, again, label, operations.some(isNew) ? owner : opening());
+      offerRetry(message, again, label);
     } else showFailure({ document: owner, src, label }, message);
     state().log(message, 'error');
     if (isLost(result)) return { status: 'unknown', message };

@@ -104,7 +104,7 @@ export function createPlacementRunner(
 ): (spec: RevitCreateSpec, onDone: (isDone: boolean) => void) => void {
   let open: RevitCreateSpec | null = null;
   return (drawn, onDone) => {
-    const spec = open && isSamePlacement(open, drawn) ? open : { ...drawn, isKeptByTool: true };
+    const spec = open && isSamePlacement(open, drawn) ? open : drawn;
     runRevitPlacement(context, spec, (isDone, outcome) => {
       const isOpen = outcome.status === 'unknown' || (outcome.status === 'refused' && outcome.isUnseen);
       open = isOpen ? spec : null;
