@@ -35,8 +35,6 @@ interface FeedbackData {
   /** Number of the user's actions in model viewers, up to `VIEWER_ACTIONS`. */
   readonly viewerActions: number;
   readonly viewerPromptClosed: boolean;
-  /** Whether the visible editor has a selection or a drawing in progress. */
-  readonly isAtWork: boolean;
   /**
    * Number of messages that the agent has understood and answered since the last prompt to rate the app, up to
    * `APP_REQUESTS`. Persists across restarts.
@@ -56,7 +54,6 @@ export interface Feedback extends FeedbackData {
   /** Sends the details. If this fails, it throws and the dialog stays open. */
   submit(categories: readonly string[], details: string): Promise<void>;
   countViewerAction(): void;
-  noteWork(isAtWork: boolean): void;
   closeViewerPrompt(): void;
   countRequest(): void;
   closeAppPrompt(): void;
@@ -74,7 +71,6 @@ const EMPTY: FeedbackData = {
   target: null,
   viewerActions: 0,
   viewerPromptClosed: false,
-  isAtWork: false,
   appRequests: 0,
 };
 
@@ -193,7 +189,6 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
       set(({ viewerActions }) =>
         viewerActions < VIEWER_ACTIONS ? { viewerActions: viewerActions + 1 } : {},
       ),
-    noteWork: (isAtWork) => set({ isAtWork }),
     closeViewerPrompt: () => set({ viewerPromptClosed: true }),
 
     countRequest() {

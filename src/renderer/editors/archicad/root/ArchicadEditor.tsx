@@ -4,7 +4,6 @@ import { cn } from '../../../kit/cn';
 import { stalePlanNote } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
 import { HostStatePanel } from '../../kit/HostStatePanel';
-import { useAtWork } from '../../kit/useAtWork';
 import { DrawingLayer } from '../canvas/DrawingLayer';
 import { DrawingNotes } from '../canvas/DrawingNotes';
 import { HoverInfo } from '../canvas/HoverInfo';
@@ -26,7 +25,6 @@ export function ArchicadEditor({ tab }: ViewerProps) {
   const editor = archicadEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
   useEditorKeys(frame, editor);
-  useAtWork(editor.store, ({ toolUi, selected }) => toolUi !== null || selected.length > 0);
   return (
     <ArchicadEditorContext value={editor}>
       <EditorFrame

@@ -2,7 +2,6 @@ import { useRef } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { HostStatePanel } from '../../kit/HostStatePanel';
-import { useAtWork } from '../../kit/useAtWork';
 import { RevitViewPane } from '../canvas/RevitViewPane';
 import { ProjectButtons } from '../chrome/ProjectButtons';
 import { RevitDockLayout } from '../chrome/RevitDockLayout';
@@ -16,7 +15,6 @@ export function RevitViewer({ tab }: ViewerProps) {
   const editor = revitEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
   useRevitKeys(frame, editor);
-  useAtWork(editor.store, ({ toolUi, selected }) => toolUi !== null || selected.length > 0);
   return (
     <RevitEditorContext value={editor}>
       <div ref={frame} className="contents">

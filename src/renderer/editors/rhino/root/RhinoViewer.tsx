@@ -5,7 +5,6 @@ import { cn } from '../../../kit/cn';
 import { useTabKeys } from '../../../kit/commands/keys';
 import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { ModelStatePanel } from '../../../models/viewer/ModelStatePanel';
-import { useAtWork } from '../../kit/useAtWork';
 import { RhinoViewportSurface } from '../canvas/RhinoViewportSurface';
 import { RhinoConnectionBanner } from '../chrome/RhinoConnectionBanner';
 import { RhinoToolbar } from '../chrome/RhinoToolbar';
@@ -23,7 +22,6 @@ export function RhinoViewer({ tab }: ViewerProps) {
   const editor = rhinoEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
   useTabKeys(frame, (event) => onRhinoKey(editor, event));
-  useAtWork(editor.store, ({ runner, selected }) => runner.name !== null || selected.size > 0);
   const isReady = useStore(editor.load, ({ state }) => state.phase === 'ready');
   useEffect(() => {
     if (isReady) editor.selectWanted(tab.data);
