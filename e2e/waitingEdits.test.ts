@@ -12,7 +12,7 @@ afterEach(async () => {
   await revit?.stop();
 });
 
-test('an edit that waits for the agent survives a closed tab and a reload, and closing asks for confirmation', async () => {
+test('an edit that waits for the agent survives a closed tab and a reload, and closing the window asks for confirmation', async () => {
   app = await App.start();
   const { machine, person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
@@ -44,19 +44,13 @@ test('an edit that waits for the agent survives a closed tab and a reload, and c
   await plan.click({ x: wall.x + 1, y: wall.y });
   await person.sees('Move 1 element: held until Dolva finishes');
 
-  const cancel = async () => {
-    await person.press('Cancel');
-    // The dialog still receives clicks while it fades out.
-    await person.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
-  };
-  await person.press('Close House.rvt');
-  await person.sees('1 edit waits for Dolva to finish');
-  await cancel();
   await person.page.evaluate(() => dolva.window.close());
   await person.sees('Close the window?');
-  await cancel();
+  await person.press('Cancel');
+  // The dialog still receives clicks while it fades out.
+  await person.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
   await person.press('Close House.rvt');
-  await person.press('Close tab');
+  await person.sees('House.rvt: 1 edit waits for Dolva to finish. Open it again to apply.');
   await person.page.waitForFunction(() => !document.querySelector('[role=tab][title$="House.rvt"]'));
 
   await person.page.reload();

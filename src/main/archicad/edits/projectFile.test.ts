@@ -56,23 +56,6 @@ test('asks about changes that are made while the user chooses a file', async () 
   expect(choose).toHaveBeenCalledTimes(1);
 });
 
-test('a file can be chosen first and opened later, even after a question about unsaved changes', async () => {
-  const { archicad, shell, edits, file } = project;
-  archicad.act('save');
-  await vi.waitFor(async () => expect(await isModified()).toBe(false));
-  const barn = inFolder('Barn.pln');
-  shell.openAnswers.push([barn]);
-  const open = (request: Omit<ArchicadProjectRequest, 'action'>) =>
-    edits.archicadProjectFileAction(null, file, { action: 'open', ...request });
-  expect(await open({ file: 'choose' })).toEqual({ status: 'chosen' });
-  expect(sent()).toEqual([]);
-  archicad.act('move', { ids: ['IW-02'], by: [1, 0] });
-  await vi.waitFor(async () => expect(await isModified()).toBe(true));
-  expect(await open({ file: 'take' })).toMatchObject({ status: 'unsaved' });
-  expect(await open({ file: 'take', save: true })).toEqual({ status: 'ok', path: barn });
-  expect(shell.dialogsShown).toHaveLength(1);
-});
-
 test.each<[string, () => Promise<object>]>([
   ['saved', () => project.edits.saveArchicadProject(project.file)],
   ['copied', () => act('saveAs')],

@@ -127,14 +127,14 @@ export function createProjectFileActions(
       if (file === '' || !isRecord(request) || !ACTIONS.includes(request.action)) {
         return { status: 'failed', code: 'bad_request', message: 'Unknown project action.' };
       }
-      const { action, save, file: step } = request;
+      const { action, save } = request;
       const asksToSave = async () => isReplacing(action) && save !== true && (await mayBeUnsaved(file));
       const unsaved = {
         status: 'unsaved',
         message: `${basename(file)} may have changes that are not saved.`,
       } as const;
       const before = chosenBefore.get(file);
-      const isChosen = (save === true || step === 'take') && before?.action === action;
+      const isChosen = save === true && before?.action === action;
       if (!isChosen) chosenBefore.delete(file);
       if (await asksToSave()) return unsaved;
       if (action === 'teamwork') return runProjectFileAction(file, request, null);
@@ -144,7 +144,6 @@ export function createProjectFileActions(
         chosenBefore.set(file, { action, file: chosen });
         // The user could continue drawing in Archicad while the dialog was open.
         if (!isChosen && (await asksToSave())) return unsaved;
-        if (step === 'choose') return { status: 'chosen' };
         chosenBefore.delete(file);
       }
       return runProjectFileAction(file, request, chosen);

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 
-/** Unfinished work. The user is asked before the window is closed, or a tab whose work is kept. */
+/** Unfinished work. The user is asked before the window is closed. */
 export interface UnfinishedWork {
   /** Path of the document that the work belongs to, or null if the label says enough. */
   readonly src: string | null;

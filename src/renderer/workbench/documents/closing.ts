@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { WorkOfApp } from '../../../shared/records/app';
@@ -43,23 +44,23 @@ function askAboutDocuments(
 const focusNextDocument = () =>
   requestAnimationFrame(() => document.activeElement === document.body && focusDocument());
 
-/** Closes a document for the user. Asks first if its tab has unfinished work. */
+/** Closes a document for the user. Asks first if it has unsaved input, and reports edits that are kept. */
 export async function closeDocument(tab: DocumentTab): Promise<void> {
-  const path = localPathOf(tab);
-  const all = [...UnfinishedWorkStore.getState().work.values()];
-  const isOfTab = ({ src, fate }: UnfinishedWork) =>
-    // All other work continues without the tab.
-    fate === 'kept' && src !== null && path !== null && pathKey(src) === pathKey(path);
-  const work = all.filter(isOfTab);
-  if (UnsavedInputStore.getState().has(tab.id)) {
-    leaveTab(tab);
-    work.push(...(await unsavedInput([tab.id])));
-  }
   const { closeTab, setActive } = EditorTabsStore.getState();
   const close = () => {
+    const path = localPathOf(tab);
+    const kept = [...UnfinishedWorkStore.getState().work.values()].find(
+      ({ src, fate }) => fate === 'kept' && src !== null && path !== null && pathKey(src) === pathKey(path),
+    );
     closeTab(tab.id);
     focusNextDocument();
+    if (kept) toast.message(`${tab.title}: ${kept.label}. Open it again to apply.`);
   };
+  let work: readonly UnfinishedWork[] = [];
+  if (UnsavedInputStore.getState().has(tab.id)) {
+    leaveTab(tab);
+    work = await unsavedInput([tab.id]);
+  }
   if (work.length === 0) {
     close();
     return;

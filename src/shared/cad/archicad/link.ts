@@ -135,11 +135,6 @@ export interface ArchicadProjectRequest {
   readonly action: 'new' | 'open' | 'saveAs' | 'teamwork';
   /** Whether to save the current project first instead of asking about unsaved changes. */
   readonly save?: boolean;
-  /**
-   * How to find the file of the other project: "choose" only asks for one, and "take" uses the one that was
-   * chosen last.
-   */
-  readonly file?: 'choose' | 'take';
 }
 
 export type ArchicadProjectAnswer =
@@ -149,7 +144,7 @@ export type ArchicadProjectAnswer =
       /** Version of Archicad that has to open the file. */
       readonly archicad?: number;
     }
-  | { readonly status: 'canceled' | 'chosen' }
+  | { readonly status: 'canceled' }
   | { readonly status: 'unsaved' | 'busy' | 'offline' | 'dialog'; readonly message: string }
   | { readonly status: 'failed'; readonly code: string; readonly message: string };
 

@@ -3,7 +3,7 @@ import type { ArchicadProjectRequest } from '../../../../shared/cad/archicad/lin
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { openInApp } from '../../../app/files/OpenInAppButton';
 import { openFileTab } from '../../../app/tabs/documents';
-import { fileNameOf } from '../../../kit/text/text';
+import { countLabel, fileNameOf } from '../../../kit/text/text';
 import { DesignOptionsDialog } from '../designOptions/DesignOptionsDialog';
 import { ClassificationManagerDialog } from '../dialogs/ClassificationManagerDialog';
 import { attributesDialog } from '../dialogs/ElementAttributesDialog';
@@ -18,23 +18,15 @@ import { toolsOf } from './toolbox';
 
 type Action = ArchicadProjectRequest['action'];
 
-type Request = Omit<ArchicadProjectRequest, 'action'>;
-
 /**
  * Lets Archicad create, open or save a project, or exchange Teamwork changes. A project that it opens gets a
  * new tab.
  */
-async function runProjectFileAction(
-  editor: ArchicadEditor,
-  action: Action,
-  request: Request = {},
-  /** Number of held edits that the user has agreed to leave behind. */
-  left = 0,
-): Promise<void> {
+async function runProjectFileAction(editor: ArchicadEditor, action: Action, save = false): Promise<void> {
   const { src, store } = editor;
   const thisFile = fileNameOf(src);
   const answer = await dolva.archicad
-    .project(src, { action, ...request })
+    .project(src, { action, save })
     .catch((error: unknown) => ({ status: 'failed' as const, message: coreErrorMessage(error) }));
   switch (answer.status) {
     case 'ok': {
@@ -49,15 +41,10 @@ async function runProjectFileAction(
         );
       } else if (action === 'saveAs') {
         toast.message(`Archicad now has ${file} open, in a new tab; this tab stays on ${thisFile}.`);
-      } else toast.message(`${file} is open in Archicad and in a new tab.`);
+      } else toast.message(`${file} is open in Archicad and in a new tab.${leftBehind(editor)}`);
       return;
     }
     case 'canceled':
-      return;
-    case 'chosen':
-      askToLeave(editor, left, (now) =>
-        runProjectFileAction(editor, action, { ...request, file: 'take' }, now),
-      );
       return;
     case 'unsaved': {
       const consequence = action === 'new' ? 'A new project replaces' : 'Opening another project replaces';
@@ -65,7 +52,7 @@ async function runProjectFileAction(
         title: `Save ${thisFile} first?`,
         description: `${consequence} it in Archicad, which drops changes that are not saved.`,
         confirmLabel: 'Save and continue',
-        onConfirm: () => runProjectFileAction(editor, action, { ...request, save: true }, left),
+        onConfirm: () => runProjectFileAction(editor, action, true),
       });
       return;
     }
@@ -74,41 +61,18 @@ async function runProjectFileAction(
   }
 }
 
-/**
- * Asks before Archicad opens another project, because the held edits of this one stay behind. `left` is the
- * number of edits that the user has already agreed to.
- */
-function askToLeave(
-  { store, src }: ArchicadEditor,
-  left: number,
-  proceed: (left: number) => Promise<void>,
-): void {
-  const { pending, ask } = store.getState();
-  const { length } = pending;
-  const run = () => proceed(length);
-  if (length <= left) {
-    void run();
-    return;
-  }
-  const [edits, they] =
-    length === 1 ? ['1 queued edit', 'It stays'] : [`${length} queued edits`, 'They stay'];
-  ask({
-    title: `Leave ${edits} behind?`,
-    description: `${they} with ${fileNameOf(src)}, to be applied once Archicad has it open again.`,
-    confirmLabel: 'Continue',
-    onConfirm: run,
-  });
+/** Says which queued edits stay behind when Archicad opens another project. */
+function leftBehind({ store, src }: ArchicadEditor): string {
+  const { length } = store.getState().pending;
+  if (length === 0) return '';
+  const wait = length === 1 ? 'waits' : 'wait';
+  return ` ${countLabel(length, 'queued edit')} ${wait} until Archicad has ${fileNameOf(src)} open again.`;
 }
 
 const projectFile = (action: Action) => ({
   ...WRITES,
   project: true,
-  run: (editor: ArchicadEditor) => {
-    // More edits may be held by the time the user has chosen a file, so the question may come again.
-    const choose = (left: number) => runProjectFileAction(editor, action, { file: 'choose' }, left);
-    if (action === 'new' || action === 'open') askToLeave(editor, 0, choose);
-    else void runProjectFileAction(editor, action);
-  },
+  run: (editor: ArchicadEditor) => void runProjectFileAction(editor, action),
 });
 
 async function sendAndReceive(editor: ArchicadEditor): Promise<void> {
