@@ -174,16 +174,11 @@ export function toolRefusal(state: State, { label, draws, selectionFree }: Archi
 /** Distance in CSS pixels within which two points would make an arc that cannot be seen. */
 const SAME_POINT_PX = 3;
 
-/**
- * Whether a point of an arc is too close to the previous one. If so, the user is asked to click elsewhere.
- */
+/** Whether a point of an arc is so close to the previous one that the click is ignored. */
 export function refusesClick(
   context: Pick<ArchicadToolContext, 'canvas'>,
   previous: PlanPoint | undefined,
   point: PlanPoint,
 ): boolean {
-  const isSame = nearPoint(previous, point, scaleOf(context), SAME_POINT_PX);
-  if (isSame)
-    toast.message('This point is too close to the previous one: click farther away', { id: 'typed' });
-  return isSame;
+  return nearPoint(previous, point, scaleOf(context), SAME_POINT_PX);
 }

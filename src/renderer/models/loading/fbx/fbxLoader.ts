@@ -6,9 +6,9 @@ import { throwIfAborted } from '../../aborted';
 import { setElementTag } from '../../elementTags';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
+import { facelessWarning } from '../facelessWarning';
 import { readBesideModel } from '../filesBeside';
 import { isMesh } from '../isMesh';
-import { leftOutWarnings } from '../leftOut';
 import { meshTags } from '../meshTags';
 import { placeModel } from '../placeModel';
 import { poseMeshes, replaceObject } from '../poseMeshes';
@@ -31,7 +31,7 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {})
   if (lost.size > 0) dropTextures(scene, lost);
   // The library overwrites the rotation of the topmost group if z is up, but not its matrix.
   scene.matrix.decompose(scene.position, scene.quaternion, scene.scale);
-  const hidden = correctMeshes(scene, facts);
+  correctMeshes(scene, facts);
   await poseMeshes(scene, signal);
 
   const tagOf = meshTags();
@@ -49,7 +49,7 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {})
     describe: ({ name }, id) => ({ id, name: name || undefined, type: 'Mesh' }),
     signal,
   });
-  model.warnings.push(...leftOutWarnings({ hidden, faceless: facts.facelessShapes }));
+  model.warnings.push(...facelessWarning(facts.facelessShapes));
   return model;
 };
 
@@ -79,25 +79,22 @@ function bufferFor(bytes: Uint8Array<ArrayBuffer>): ArrayBuffer {
   return text.buffer;
 }
 
-/** Moves copies of a shape to their places, and removes hidden meshes. Returns the number of hidden ones. */
-function correctMeshes(scene: Object3D, facts: FbxFacts): number {
+/** Moves copies of a shape to their places, and removes hidden meshes. */
+function correctMeshes(scene: Object3D, facts: FbxFacts): void {
   const meshes: (Mesh & { readonly ID?: number })[] = [];
   scene.traverse((object) => {
     if (isMesh(object)) meshes.push(object);
   });
-  let hidden = 0;
   for (const mesh of meshes) {
     const id = mesh.ID ?? Number.NaN;
     if (facts.isHidden(id)) {
       // Parts below a hidden one can be visible.
       replaceObject(mesh, new Object3D().copy(mesh, false));
-      hidden += 1;
       continue;
     }
     const correction = facts.correctionOf(id);
     if (correction) mesh.geometry = mesh.geometry.clone().applyMatrix4(correction);
   }
-  return hidden;
 }
 
 /** Creates textures immediately, as the FBX reader requires, and loads their images after it has finished. */

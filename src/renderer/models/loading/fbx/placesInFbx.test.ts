@@ -185,7 +185,6 @@ describe.each<FbxFormat>(['text', 7400, 7500])('in an FBX file (%s)', (format) =
         [1, 9, 3],
       ],
     });
-    expect(model.warnings).toEqual(['Left out 1 part that this file hides.']);
   });
 });
 

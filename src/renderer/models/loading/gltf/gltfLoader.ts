@@ -5,7 +5,7 @@ import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import { throwIfAborted } from '../../aborted';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
-import { leftOutWarnings } from '../leftOut';
+import { facelessWarning } from '../facelessWarning';
 import { placeModel } from '../placeModel';
 import { poseMeshes } from '../poseMeshes';
 import { convertOldMaterials } from './convertOldMaterials';
@@ -38,7 +38,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
       signal,
     });
     if (factor !== 1) model.warnings.push(guessedUnit(factor));
-    if (isForeign) model.warnings.push(...leftOutWarnings({ faceless: facelessParts(scene) }));
+    if (isForeign) model.warnings.push(...facelessWarning(facelessParts(scene)));
     return model;
   } finally {
     draco.dispose();

@@ -1,8 +1,6 @@
-import { toast } from 'sonner';
 import type { CreatedType } from '../../../../../shared/cad/archicad/operations';
 import type { PlanStory } from '../../../../../shared/cad/plan';
 import { number } from '../../../../../shared/read';
-import { toastButton } from '../../../../kit/notices/toastButton';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolContext, CreateResult, CreateSpec, SettingValues } from '../../editorTypes';
@@ -50,29 +48,10 @@ const payloadContext = <Name extends string>(
   keepsOpeningDefaults: context.supports('openingDefaultsRestored'),
 });
 
-/** Layers that were already reported to the user, for each list of hidden layers. */
-const reportedLayers = new WeakMap<readonly number[], Set<number>>();
-
-/**
- * Tells the user once that new elements are on a layer that is hidden in this tab, and offers to show the
- * layer.
- */
-function reportHiddenLayer(
-  { store }: Pick<ArchicadToolContext, 'store'>,
-  layerIndex: number | undefined,
-): void {
-  const { hiddenLayers, plan } = store.getState();
-  const reported = reportedLayers.get(hiddenLayers) ?? new Set();
-  if (layerIndex === undefined || !hiddenLayers.includes(layerIndex) || reported.has(layerIndex)) return;
-  reportedLayers.set(hiddenLayers, reported.add(layerIndex));
-  const name = plan?.layers.find(({ index }) => index === layerIndex)?.name ?? 'its layer';
-  const onClick = () => {
-    if (store.getState().hiddenLayers.includes(layerIndex)) store.getState().toggleLayer(layerIndex);
-  };
-  toast.message(
-    `What you draw can’t be seen: the layer ${name} is hidden in this tab`,
-    toastButton('Show layer', onClick),
-  );
+/** Shows the layer of new elements if it is hidden in this tab. */
+function showLayer({ store }: Pick<ArchicadToolContext, 'store'>, layerIndex: number | undefined): void {
+  const { hiddenLayers, toggleLayer } = store.getState();
+  if (layerIndex !== undefined && hiddenLayers.includes(layerIndex)) toggleLayer(layerIndex);
 }
 
 export interface Creation<Name extends string, Item> {
@@ -121,7 +100,7 @@ export async function placeElements<Name extends string, Item extends Fields>(
   const created = result.created.filter((id) => id !== null);
   context.placed(created);
   const resolved: Fields = payload.resolved;
-  if (created.length > 0) reportHiddenLayer(context, number(resolved.layerIndex));
+  if (created.length > 0) showLayer(context, number(resolved.layerIndex));
   context.redraw();
   return result;
 }

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import { ToolHand } from '../testing/ToolHand';
 import { columnTool } from './column';
 import { objectTool } from './object';
@@ -17,16 +16,12 @@ test('a column is placed at the click, and is square if only its width is set', 
   ]);
 });
 
-test('drawing on a layer that is hidden in this tab shows one message, which offers to show the layer', async () => {
-  const toasts = spyOnToasts();
+test('drawing on a layer that is hidden in this tab shows the layer', async () => {
   const hand = new ToolHand();
   hand.store.getState().toggleLayer(4);
   hand.take(columnTool, 'point', { layerIndex: 4 });
-  hand.click([2, 3], [5, 3]);
-  await vi.waitFor(() => expect(hand.placed.getState().ids).toHaveLength(1));
-  expect(toasts.texts).toEqual([expect.stringContaining('can’t be seen')]);
-  toasts.press('Show layer');
-  expect(hand.store.getState().hiddenLayers).toEqual([]);
+  hand.click([2, 3]);
+  await vi.waitFor(() => expect(hand.store.getState().hiddenLayers).toEqual([]));
 });
 
 test('the second click sets the angle of an object, and its size and layer are set after it is created', () => {

@@ -326,13 +326,11 @@ test('a typed length that is too short for a wall is explained, and the wall can
   expect(runsOf(hand)).toEqual([[[0, 0, 9.5, 0]]]);
 });
 
-test('an arc that would end where it starts is refused, and can be ended elsewhere', () => {
-  const message = vi.spyOn(toast, 'message');
+test('a click that would end an arc where it starts is ignored', () => {
   const hand = new ToolHand();
   hand.take(wallTool, 'arcCentre');
   hand.click([0, 0], [2, 0], [2, 0.01]);
   expect(hand.created).toEqual([]);
-  expect(message).toHaveBeenCalledOnce();
   hand.click([0, 2]);
   expect(hand.created).toHaveLength(1);
 });

@@ -63,7 +63,6 @@ test('Undo removes one line at a time, and drawing continues from there', () => 
   ]);
   for (let step = 0; step < 4; step += 1) undo();
   expect(drawn()).toEqual([]);
-  expect(toasts.texts).toEqual(['Nothing is sketched. Cancel ✘ leaves the floor boundary.']);
   expect(state().tool).toBe('floor');
 
   // The lines of a rectangle are undone together, because they were drawn together.
@@ -200,7 +199,7 @@ test('an unfinished sketch is restored after switching tools or views, until it 
   expect(state().sketch?.segments).toEqual([]);
   state().openView({ id: 'plan:0', kind: 'plan', story: 0, title: 'Level 1' });
   take('Floor');
-  expect(toasts.texts).toEqual(['Your unfinished floor boundary was restored. Cancel ✘ discards it.']);
+  expect(state().sketch?.segments).toHaveLength(4);
   hand.key('Enter');
   await expect.poll(() => state().tool).toBeNull();
   take('Floor');

@@ -144,7 +144,7 @@ function createSketchTool(
       earlier = earlier.slice(0, -1);
       if (last && before.length < segments.length) pen.goBackTo(last.a);
       show(before);
-    } else toast.message(`Nothing is sketched. Cancel ✘ leaves the ${kind.label.toLowerCase()}.`);
+    }
   }
 
   function add(lines: readonly SketchLine[]): void {
@@ -230,9 +230,6 @@ function createSketchTool(
       store.getState().setSelected([]);
       const segments = storedSketch.lines;
       open(tool === 'ceiling' && segments.length === 0 ? null : { ...emptySketch(kind), segments });
-      if (segments.length > 0) {
-        toast.message(`Your unfinished ${kind.label.toLowerCase()} was restored. Cancel ✘ discards it.`);
-      }
       return undefined;
     },
     down(pointer) {

@@ -204,13 +204,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     ...PLAIN_TOOL,
     ...draft.handlers(add),
     spec,
-    start() {
-      const refusal = startOnLevel(context, spec);
-      if (refusal === undefined && lines.length > 0) {
-        toast.message('Your unfinished stair was restored. Cancel ✘ discards it.');
-      }
-      return refusal;
-    },
+    start: () => startOnLevel(context, spec),
     down: ({ point }) => press(point),
     escape: () => (takeBack() ? 'consumed' : 'exit'),
     key({ key }) {
