@@ -544,7 +544,7 @@ export interface ArchicadEditorActions {
   setSnapGridStep(metres: number): void;
   toggleRefLines(): void;
 
-  openDialog(dialog: OpenDialog, entered?: ArchicadEditorState['entered']): void;
+  openDialog(dialog: OpenDialog): void;
   closeDialog(): void;
   /** With null, the input is removed. */
   enter(name: string, value: object | null): void;

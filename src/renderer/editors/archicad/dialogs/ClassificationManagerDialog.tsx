@@ -3,7 +3,6 @@ import {
   type ClassificationItem,
   classificationSystemsIn,
 } from '../../../../shared/cad/archicad/answers/classifications';
-import { recordOf, text } from '../../../../shared/read';
 import { isAccepted } from '../../kit/edits/outcome';
 import { useResponse } from '../../kit/useResponse';
 import { readArchicad } from '../archicadReads';
@@ -34,8 +33,6 @@ interface NewItem {
   readonly name: string;
 }
 
-const newItem = recordOf<NewItem>({ parent: text, code: text, name: text });
-
 /** Returns an item and all items below it. */
 function branchOf(
   items: readonly ClassificationItem[],
@@ -55,7 +52,7 @@ export function ClassificationManagerDialog() {
     system === null ? [] : readClassificationItems(src, system),
   );
   const items = system === null ? null : list.value;
-  const [form, setForm] = useEntered<NewItem | null>('form', newItem, null);
+  const [form, setForm] = useEntered<NewItem | null>('form', null);
   const typed = useTyped(items, ({ code, name, description }) => ({ id: code, name, description }));
   const { isSending, send, ...edits } = useEntryEdits(typed, list.readAgain);
   const [selected, setSelected] = useState(typed.first);

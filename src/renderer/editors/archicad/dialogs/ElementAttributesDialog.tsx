@@ -1,7 +1,7 @@
 import { Tabs } from 'radix-ui';
 import { useState } from 'react';
 import { isRecord } from '../../../../shared/isRecord';
-import { eachOf, textOr } from '../../../../shared/read';
+import { textOr } from '../../../../shared/read';
 import { useResponse } from '../../kit/useResponse';
 import { DialogTabList } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
@@ -10,7 +10,6 @@ import { ColourField, SelectField } from '../fields/fields';
 import {
   type AttributeChanges,
   type AttributeList,
-  attributeChanges,
   attributeEdit,
   attributeEdits,
   changedAttributes,
@@ -47,13 +46,13 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
   const { src, store } = useArchicad();
   const [type, setType] = useState<string>(firstType);
   const [lists, setLists] = useState<ReadonlyMap<string, AttributeList>>(new Map());
-  const [changes, setChanges] = useEntered('attributes', eachOf(attributeChanges), {});
+  const [changes, setChanges] = useEntered<Readonly<Record<string, AttributeChanges>>>('attributes', {});
   const tab = attributeDialogTabs.find((each) => each.type === type);
   const read = async (tabs: readonly AttributeTab[]) => {
     const found = await Promise.all(tabs.map((each) => readAttributes(src, each)));
     return new Map(tabs.flatMap((each, at) => (found[at] ? [[each.type, found[at]] as const] : [])));
   };
-  // Tabs with changes restored from an earlier page must be read, too.
+  // Types with changes must be read, too, after another document was in front.
   const unreadTabs = attributeDialogTabs.filter(
     (each) => (each === tab || each.type in changes) && !lists.has(each.type),
   );

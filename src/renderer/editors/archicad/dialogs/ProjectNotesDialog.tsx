@@ -1,5 +1,4 @@
 import { Fragment, useState } from 'react';
-import { eachOf, text as textOf } from '../../../../shared/read';
 import { useArchicad } from '../editorContext';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
 import { TextRow } from './kit/formFields';
@@ -11,7 +10,7 @@ import { changedNotes, readProjectNotes } from './projectInfo';
 export function ProjectNotesDialog() {
   const { src } = useArchicad();
   const answer = useManagedList(src, () => readProjectNotes(src));
-  const [typed, setTyped] = useEntered('notes', eachOf(textOf), {});
+  const [typed, setTyped] = useEntered<Readonly<Record<string, string>>>('notes', {});
   /** Texts that Archicad had when the user began to replace them. */
   const [replaced, setReplaced] = useState<Readonly<Record<string, string>>>({});
   const set = answer.value ? changedNotes(answer.value, typed) : {};

@@ -1,4 +1,3 @@
-import { eachOf, record } from '../../../../shared/read';
 import { useResponse } from '../../kit/useResponse';
 import { useArchicad } from '../editorContext';
 import { SelectField } from '../fields/fields';
@@ -18,7 +17,7 @@ import {
 export function ProjectPreferencesDialog() {
   const { src } = useArchicad();
   const answer = useResponse(src, () => readWorkingUnits(src));
-  const [chosen, setChosen] = useEntered<WorkingUnits>('units', eachOf(record), {});
+  const [chosen, setChosen] = useEntered<WorkingUnits>('units', {});
   const changes = answer.value ? changedUnits(answer.value, chosen) : {};
   const op = { op: 'ac.prefs' as const, set: { workingUnits: changes } };
   return (

@@ -13,13 +13,7 @@ import { useEntryEdits, useManagedList, useTyped } from './kit/managed';
 import { ReadState } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 import { propertyValueTypes } from './projectChoices';
-import {
-  creationOf,
-  type NewProperty,
-  newProperty,
-  propertyGroups,
-  readPropertyDefinitions,
-} from './propertyDefinitions';
+import { creationOf, type NewProperty, propertyGroups, readPropertyDefinitions } from './propertyDefinitions';
 
 const groupLabel = (group: string) => group || 'No group';
 
@@ -27,7 +21,7 @@ export function PropertyManagerDialog() {
   const { src, store } = useArchicad();
   const { value: properties, isMissing, readAgain } = useManagedList(src, () => readPropertyDefinitions(src));
   const [createdGroups, setCreatedGroups] = useState(() => createdGroupsOf(store));
-  const [form, setForm] = useEntered<NewProperty | null>('form', newProperty, null);
+  const [form, setForm] = useEntered<NewProperty | null>('form', null);
   const typed = useTyped(properties, ({ name, description }) => ({ name, description }));
   const { isSending, send, ...edits } = useEntryEdits(typed, readAgain);
   const [selected, setSelected] = useState(typed.first);

@@ -1,5 +1,5 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
-import { eachOf, listOf, record, recordOf, text, textOr } from '../../../../shared/read';
+import { textOr } from '../../../../shared/read';
 import { type AttributeTab, attributeDialogTabs } from './elementAttributes';
 import { uniqueName } from './projectChoices';
 
@@ -16,12 +16,6 @@ export interface AttributeChanges {
   readonly added: Readonly<Record<string, Fields>>;
   readonly deleted: readonly string[];
 }
-
-export const attributeChanges = recordOf<AttributeChanges>({
-  set: eachOf(record),
-  added: eachOf(record),
-  deleted: listOf(text),
-});
 
 export const NO_CHANGES: AttributeChanges = { set: {}, added: {}, deleted: [] };
 

@@ -1,6 +1,5 @@
 import { type PropertyDefinition, propertiesIn } from '../../../../shared/cad/archicad/answers/properties';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
-import { recordOf, text } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
 
 /**
@@ -27,13 +26,6 @@ export interface NewProperty {
   readonly group: string;
   readonly type: string;
 }
-
-export const newProperty = recordOf<NewProperty>({
-  kind: (value) => (value === 'property' || value === 'group' ? value : undefined),
-  name: text,
-  group: text,
-  type: text,
-});
 
 /** Returns null while a required value is missing. */
 export function creationOf(form: NewProperty, groups: readonly string[]): ArchicadOp | null {

@@ -13,7 +13,6 @@ import { createToolSession, endUnavailableTools, noPlacedElements } from '../too
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { followDocument } from './followDocument';
 import { followModel3d } from './followModel3d';
-import { keepEntered } from './keepEntered';
 import { mirrorSelection } from './mirrorSelection';
 
 export interface ArchicadTabEditor extends ArchicadEditor {
@@ -34,7 +33,6 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
   owner.own(endUnavailableTools(store, tools));
   owner.own(followDrawSettings(store, placed));
   owner.own(mirrorSelection(store));
-  owner.own(keepEntered(store));
   const project = followDocument(store);
   owner.own(project.end);
   void ArchicadUiPrefs.getState().hydrate();

@@ -7,7 +7,7 @@ export const NOTHING_ENTERED: ArchicadEditorState['entered'] = {};
 /** Actions for dialogs over the editor and panels beside the drawing. */
 export function dialogActions(set: SetState) {
   return {
-    openDialog: (dialog, entered = NOTHING_ENTERED) => set(() => ({ dialog, entered })),
+    openDialog: (dialog) => set(() => ({ dialog, entered: NOTHING_ENTERED })),
     closeDialog: () => set(() => ({ dialog: null, entered: NOTHING_ENTERED })),
     enter: (name, value) =>
       set(({ entered: { [name]: _old, ...others } }) => {

@@ -12,7 +12,6 @@ import { followRibbonTab } from './followRibbonTab';
 import { followSelection } from './followSelection';
 import { followViewPlans } from './followViewPlans';
 import { followViews } from './followViews';
-import { keepNote } from './keepNote';
 
 export interface RevitTabEditor extends RevitEditor {
   readonly end: Stop;
@@ -26,7 +25,6 @@ function createRevitEditor(src: string): RevitTabEditor {
   owner.own(edits.end);
   const tools = createToolSession(store, edits, () => RevitLayoutStore.getState().snaps);
   owner.own(() => tools.dispose());
-  owner.own(keepNote(store));
   const canvas = mountedHandle<NonNullable<ReturnType<RevitEditor['canvas']>>>();
   const picture = mountedHandle<NonNullable<ReturnType<RevitEditor['picture']>>>();
   owner.own(followRibbonTab(store));

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { eachOf, type Read, text } from '../../../../../shared/read';
 import { type Answer, useResponse } from '../../../kit/useResponse';
 import { useEntered } from './useEntered';
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
@@ -42,8 +41,6 @@ export function textChange<Field extends string>(
   return { set: ofFields(typed), before: ofFields(before) };
 }
 
-const typedTexts = eachOf(eachOf(text));
-
 export interface Typed<Entry, Field extends string> {
   /** GUID of the first entry with a change. */
   readonly first: string | null;
@@ -64,8 +61,7 @@ export function useTyped<Entry extends { readonly guid: string }, Field extends 
   textsOf: (entry: Entry) => Readonly<Record<Field, string>>,
 ): Typed<Entry, Field> {
   type Texts = Readonly<Partial<Record<Field, string>>>;
-  // The stored text may contain unknown fields. They are never sent.
-  const [typed, setTyped] = useEntered('typed', typedTexts as Read<Readonly<Record<string, Texts>>>, {});
+  const [typed, setTyped] = useEntered<Readonly<Record<string, Texts>>>('typed', {});
   const changeOf = (entry: Entry) => textChange(textsOf(entry), typed[entry.guid]);
   const forget = (guids: readonly string[]) =>
     setTyped(Object.fromEntries(Object.entries(typed).filter(([guid]) => !guids.includes(guid))));
