@@ -235,14 +235,14 @@ test('renaming a surface and adding a classification can be undone', async () =>
   await person.key('Enter');
   await person.press('1.9 Foundation', 'option');
 
-  // Closing the dialog while a change is being sent asks about the text typed for another entry.
+  // Typed text is discarded only after a question, except while it is being sent.
   await person.fill('Name', 'Foundations');
   await person.press('1 Structure', 'option');
+  await person.press('Discard');
   await person.fill('Name', 'Structures');
   program.act('delay', { ms: 3000, times: 1 });
   await person.press('Apply');
   await person.key('Escape');
-  await person.press('Discard');
   await isClosed();
   await person.press('Undo Change the classification 1');
   await person.press('Undo Add the classification 1.9');

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type {
   DesignOption,
   DesignOptionCombination,
@@ -10,11 +10,11 @@ import { CornerDialog } from '../chrome/CornerDialog';
 import { CloseFooter, DialogButton } from '../chrome/dialogKit';
 import { PlusIcon } from '../chrome/icons/controls';
 import { EntryList } from '../dialogs/kit/EntryList';
-import { useManagedList } from '../dialogs/kit/managed';
+import { useListEdits, useManagedList, useWorkingCopy, type WorkingCopy } from '../dialogs/kit/managed';
 import { ReadState, useDiscardQuestion } from '../dialogs/kit/ProjectDialog';
-import { type ProjectEdit, useProjectEdits } from '../dialogs/kit/useProjectEdits';
-import { useArchicad, useArchicadSelector, useTabMemory } from '../editorContext';
-import type { ArchicadEditor, PanelProps } from '../editorTypes';
+import type { ProjectEdit } from '../dialogs/kit/useProjectEdits';
+import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { PanelProps } from '../editorTypes';
 import { SelectField } from '../fields/fields';
 import {
   addCombination,
@@ -31,19 +31,7 @@ import {
   renameItem,
   setOf,
   showOption,
-  type TypedNames,
-  typedNames,
 } from './designOptions';
-
-interface Shown {
-  /** GUID of the selected set, option or combination. */
-  readonly chosen: string | null;
-  /** Typed names that have not been applied yet, keyed by GUID. */
-  readonly typed: Readonly<Record<string, TypedNames>>;
-}
-
-const NOTHING: Shown = { chosen: null, typed: {} };
-const shownInTabs = new WeakMap<ArchicadEditor, Shown>();
 
 /**
  * Panel for design options, which are variants of parts of the project, and for the combinations that show
@@ -51,13 +39,16 @@ const shownInTabs = new WeakMap<ArchicadEditor, Shown>();
  */
 export function DesignOptionsDialog({ command }: PanelProps) {
   const { store } = useArchicad();
-  const [shown, setShown] = useTabMemory(shownInTabs, NOTHING);
   const { data, isMissing, isBusy, send } = useDesignOptions();
-  const items = data ? [...data.sets, ...data.options, ...data.combinations] : [];
-  const confirmDiscard = useDiscardQuestion(items.some((item) => typedNames(item, shown.typed)));
+  const items: readonly DesignOptionItem[] = data
+    ? [...data.sets, ...data.options, ...data.combinations]
+    : [];
+  const copy = useWorkingCopy(items, knownNames);
+  const confirmDiscard = useDiscardQuestion(copy.change !== null && !isBusy);
+  const select = (guid: string) => guid !== copy.entry?.guid && confirmDiscard(() => copy.select(guid));
   const close = () =>
     confirmDiscard(() => {
-      setShown(NOTHING);
+      copy.select(null);
       store.getState().closePanel(command);
     });
   return (
@@ -85,13 +76,7 @@ export function DesignOptionsDialog({ command }: PanelProps) {
               isBusy && 'cursor-progress opacity-70',
             )}
           >
-            <Columns
-              shown={shown}
-              onShow={setShown}
-              data={data}
-              item={items.find(({ guid }) => guid === shown.chosen)}
-              send={send}
-            />
+            <Columns data={data} copy={copy} onSelect={select} send={send} />
           </div>
         )}
       </div>
@@ -105,7 +90,8 @@ type Send = (edit: ProjectEdit) => void;
 /** Reads the design options, and reads them again after each change, undo and redo. */
 function useDesignOptions() {
   const { src } = useArchicad();
-  const { value: data, isMissing, readAgain } = useManagedList(src, () => readDesignOptions(src));
+  const list = useManagedList(src, () => readDesignOptions(src));
+  const { value: data, isMissing, readAgain } = list;
   const undo = useArchicadSelector((state) => state.undo);
   const readWith = useRef(undo);
   useEffect(() => {
@@ -113,25 +99,14 @@ function useDesignOptions() {
     readWith.current = undo;
     readAgain();
   });
-
-  const edits = useProjectEdits();
-  /**
-   * Data that an edit was based on. The next edit must wait for newer data, or it could use the same name
-   * again.
-   */
-  const [spent, setSpent] = useState<DesignOptionsData | null>(null);
-  const isBusy = edits.isSending || (spent !== null && spent === data);
+  const { isBusy, send } = useListEdits(list);
   return {
     data,
     isMissing,
     isBusy,
     send(edit: ProjectEdit): void {
-      if (isBusy) return;
-      edits.send(edit, ({ status }) => {
-        if (status === 'done' || status === 'partly') setSpent(data);
-        // Without a clear result, only reading again shows what has changed.
-        else if (status !== 'waiting') readAgain();
-      });
+      // Without newer data, the next edit could use the same name again.
+      if (!isBusy) send(edit);
     },
   };
 }
@@ -141,17 +116,16 @@ interface ItemProps<Item> {
   readonly send: Send;
 }
 
-interface ShownProps {
-  readonly shown: Shown;
-  onShow(shown: Shown): void;
-}
-
-interface ColumnsProps extends ItemProps<DesignOptionItem | undefined>, ShownProps {
+interface ColumnsProps {
   readonly data: DesignOptionsData;
+  readonly copy: WorkingCopy<DesignOptionItem, keyof NameAndCode>;
+  onSelect(guid: string): void;
+  readonly send: Send;
 }
 
-function Columns({ shown, onShow, data, item, send }: ColumnsProps) {
-  const choice = { selected: shown.chosen, onSelect: (chosen: string) => onShow({ ...shown, chosen }) };
+function Columns({ data, copy, onSelect, send }: ColumnsProps) {
+  const item = copy.entry ?? undefined;
+  const choice = { selected: item?.guid ?? null, onSelect };
   const set = setOf(data, item);
   return (
     <>
@@ -172,7 +146,7 @@ function Columns({ shown, onShow, data, item, send }: ColumnsProps) {
       <div className="col-span-2 flex min-w-0 flex-col gap-2 overflow-y-auto min-[1500px]:col-span-1">
         {item ? (
           <>
-            <Names key={item.guid} {...{ shown, onShow, item, send }} />
+            <Names key={item.guid} {...{ copy, item, send }} />
             {item.kind === 'combination' && <ShownOptions item={item} data={data} send={send} />}
             {item.kind === 'option' && <Elements item={item} send={send} />}
           </>
@@ -240,13 +214,9 @@ const DeleteButton = ({ item, send }: ItemProps<DesignOptionItem | undefined>) =
   </DialogButton>
 );
 
-function Names({ shown, onShow, item, send }: ItemProps<DesignOptionItem> & ShownProps) {
-  const over = knownNames(item);
-  const typed = typedNames(item, shown.typed);
-  const names = typed ?? over;
-  const canApply = typed !== null && typed.name.trim() !== '';
-  const type = (changes: Partial<NameAndCode>) =>
-    onShow({ ...shown, typed: { ...shown.typed, [item.guid]: { ...names, ...changes, over } } });
+function Names({ copy, item, send }: ItemProps<DesignOptionItem> & Pick<ColumnsProps, 'copy'>) {
+  const { texts, change, type } = copy;
+  const canApply = change !== null && texts?.name.trim() !== '';
   const field = (label: string, key: keyof NameAndCode, className: string) => (
     <span className={cn('flex items-center gap-2', className)}>
       <span aria-hidden="true">{label}</span>
@@ -255,13 +225,13 @@ function Names({ shown, onShow, item, send }: ItemProps<DesignOptionItem> & Show
         autoComplete="off"
         spellCheck={false}
         className="h-[22px] min-w-12 flex-1 rounded-[5px] px-1.5 text-sm"
-        value={names[key]}
-        onChange={({ target }) => type({ [key]: target.value })}
+        value={texts?.[key] ?? ''}
+        onChange={({ target }) => type(key, target.value)}
         onKeyDown={(event) => {
-          if (event.key !== 'Escape' || !typed) return;
+          if (event.key !== 'Escape' || !change) return;
           // Escape resets the typed text and does not close the dialog yet.
           event.preventDefault();
-          type(over);
+          copy.select(item.guid);
         }}
       />
     </span>
@@ -271,7 +241,7 @@ function Names({ shown, onShow, item, send }: ItemProps<DesignOptionItem> & Show
       className="flex flex-wrap items-center gap-2"
       onSubmit={(event) => {
         event.preventDefault();
-        if (canApply) send(renameItem(item, typed));
+        if (texts && canApply) send(renameItem(item, texts));
       }}
     >
       {field('Name', 'name', 'min-w-[180px] flex-1')}

@@ -10,7 +10,6 @@ import {
   renameItem,
   setOf,
   showOption,
-  typedNames,
 } from './designOptions';
 
 const id = (designOptionId: string) => ({ designOptionId: { guid: designOptionId } });
@@ -100,14 +99,6 @@ test('edits that rename or move contain what is needed to undo them', async () =
     ops: [{ op: 'ac.option.move', pairs: [{ id: 'w1', option: null }] }],
     label: 'Move an element to the main model',
   });
-});
-
-test('a typed name is dropped when the name that it replaces has changed', async () => {
-  const { garden } = await house();
-  const typed = { GARDEN: { name: 'Lawn', code: '2', over: { name: 'Garden', code: '2' } } };
-  expect(typedNames(garden, typed)).toEqual({ name: 'Lawn', code: '2' });
-  expect(typedNames({ ...garden, name: 'Lawn' }, typed)).toBeNull();
-  expect(typedNames({ ...garden, name: 'Orchard' }, typed)).toBeNull();
 });
 
 test('an incomplete response is rejected, so that no combination seems to be missing', async () => {

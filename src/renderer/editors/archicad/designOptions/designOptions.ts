@@ -30,11 +30,6 @@ export interface NameAndCode {
   readonly code: string;
 }
 
-export interface TypedNames extends NameAndCode {
-  /** Names at the time when the user started typing. */
-  readonly over: NameAndCode;
-}
-
 /** Returns null unless Archicad responds to all requests. */
 export async function readDesignOptions(src: string): Promise<DesignOptionsData | null> {
   const [sets, options, combinations] = await Promise.all([
@@ -171,16 +166,3 @@ export const knownNames = (item: DesignOptionItem): NameAndCode => ({
   name: item.name,
   code: item.kind === 'option' ? item.code : '',
 });
-
-/** Returns the names typed for an item that have not been applied yet, or null if nothing has changed. */
-export function typedNames(
-  item: DesignOptionItem,
-  allTyped: Readonly<Record<string, TypedNames>>,
-): NameAndCode | null {
-  const typed = allTyped[item.guid];
-  const { name, code } = knownNames(item);
-  // The typed names are outdated once the item has other names, because they were applied or changed
-  // elsewhere.
-  if (!typed || typed.over.name !== name || typed.over.code !== code) return null;
-  return typed.name === name && typed.code === code ? null : { name: typed.name, code: typed.code };
-}

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import {
   type ClassificationItem,
   classificationSystemsIn,
@@ -14,8 +14,8 @@ import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
 import { FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
-import { useEntryEdits, useManagedList, useTyped } from './kit/managed';
-import { ReadState } from './kit/ProjectDialog';
+import { useListEdits, useManagedList, useWorkingCopy } from './kit/managed';
+import { ReadState, useDiscardQuestion } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 
 /** Classification system last shown in each tab. */
@@ -33,16 +33,6 @@ interface NewItem {
   readonly name: string;
 }
 
-/** Returns an item and all items below it. */
-function branchOf(
-  items: readonly ClassificationItem[],
-  item: ClassificationItem,
-): readonly ClassificationItem[] {
-  const at = items.indexOf(item);
-  const end = items.findIndex(({ depth }, place) => place > at && depth <= item.depth);
-  return items.slice(at, end < 0 ? items.length : end);
-}
-
 export function ClassificationManagerDialog() {
   const { src } = useArchicad();
   const { value: systems, isMissing: areSystemsMissing } = useResponse(src, () => readSystems(src));
@@ -53,13 +43,13 @@ export function ClassificationManagerDialog() {
   );
   const items = system === null ? null : list.value;
   const [form, setForm] = useEntered<NewItem | null>('form', null);
-  const typed = useTyped(items, ({ code, name, description }) => ({ id: code, name, description }));
-  const { isSending, send, ...edits } = useEntryEdits(typed, list.readAgain);
-  const [selected, setSelected] = useState(typed.first);
-  const item = items?.find(({ guid }) => guid === selected) ?? null;
+  const copy = useWorkingCopy(items, ({ code, name, description }) => ({ id: code, name, description }));
+  const { isSending, isBusy, send } = useListEdits(list);
+  const isChanged = copy.change !== null && !isBusy;
+  const confirmDiscard = useDiscardQuestion(isChanged);
+  const { entry: item, change } = copy;
   const above = items?.find(({ guid }) => guid === form?.parent);
-  const change = item && typed.changeOf(item);
-  const canApply = item && change && typed.textsOf(item).id.trim() !== '';
+  const canApply = change !== null && copy.texts?.id.trim() !== '';
   const isTaken =
     form !== null &&
     (items ?? []).some(({ code, parent }) => parent === (above?.guid ?? null) && code === form.code.trim());
@@ -67,14 +57,18 @@ export function ClassificationManagerDialog() {
   const isFormEmpty = `${form?.code ?? ''}${form?.name ?? ''}`.trim() === '';
 
   function select(guid: string): void {
-    // A click on the selected item deselects it, so that new items can be added at the top level.
-    setSelected(guid === selected && !form ? null : guid);
-    if (isFormEmpty) setForm(null);
+    confirmDiscard(() => {
+      // A click on the selected item deselects it, so that new items can be added at the top level.
+      copy.select(guid === item?.guid && !form ? null : guid);
+      if (isFormEmpty) setForm(null);
+    });
   }
   function apply(): void {
-    if (!canApply) return;
+    if (!item || !canApply) return;
     const op = { op: 'ac.class.update' as const, itemId: item.guid, ...change };
-    edits.change(item, { ops: [op], label: `Change the classification ${item.code}` });
+    send({ ops: [op], label: `Change the classification ${item.code}` }, ({ status }) => {
+      if (status === 'waiting') copy.select(item.guid);
+    });
   }
   function add(): void {
     if (!canAdd) return;
@@ -84,7 +78,6 @@ export function ClassificationManagerDialog() {
     const op = { op: 'ac.class.create' as const, system, ...under, id, name };
     send({ ops: [op], label: `Add the classification ${id}` }, (outcome) => {
       if (isAccepted(outcome)) setForm(null);
-      list.readAgain();
     });
   }
   function remove(item: ClassificationItem): void {
@@ -95,8 +88,7 @@ export function ClassificationManagerDialog() {
         "Its sub-items go too, and elements classified with them become unclassified. Dolva cannot undo this; Archicad's own Undo can.",
     };
     const op = { op: 'ac.class.delete' as const, itemIds: [guid] };
-    const label = `Delete the classification ${code}`;
-    edits.remove(branchOf(items ?? [], item), { ops: [op], label, question });
+    send({ ops: [op], label: `Delete the classification ${code}`, question });
   }
 
   const rows = useMemo(
@@ -119,7 +111,7 @@ export function ClassificationManagerDialog() {
       title="Classification Manager"
       note="Items keep their identity when renamed, so classified elements follow."
       className="sm:max-w-[680px]"
-      hasUnsent={edits.hasUnsent(!isFormEmpty)}
+      hasUnsent={isChanged || !isFormEmpty}
       isSending={isSending}
       onMain={form ? add : apply}
     >
@@ -133,9 +125,11 @@ export function ClassificationManagerDialog() {
           disabled={!systems || systems.length === 0}
           options={(systems ?? []).map(({ guid, title }) => ({ value: guid, label: title }))}
           onCommit={(guid) => {
-            setChosen(guid);
-            setSelected(null);
-            if (form) setForm({ ...form, parent: '' });
+            confirmDiscard(() => {
+              setChosen(guid);
+              copy.select(null);
+              if (form) setForm({ ...form, parent: '' });
+            });
             return true;
           }}
         />
@@ -146,7 +140,7 @@ export function ClassificationManagerDialog() {
         listWidth={280}
         list={
           <>
-            <EntryList label="Classifications" rows={rows} selected={selected} onSelect={select}>
+            <EntryList label="Classifications" rows={rows} selected={item?.guid ?? null} onSelect={select}>
               {!items && systems?.length !== 0 && (
                 <ReadState isMissing={areSystemsMissing || list.isMissing} />
               )}
@@ -176,10 +170,9 @@ export function ClassificationManagerDialog() {
         ) : item ? (
           <EntryForm
             key={item.guid}
-            entry={item}
-            typed={typed}
+            copy={copy}
             labels={{ id: 'Code', name: 'Name', description: 'Description' }}
-            canApply={canApply === true}
+            canApply={canApply}
             onApply={apply}
           />
         ) : (

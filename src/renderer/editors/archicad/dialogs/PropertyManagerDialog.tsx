@@ -9,8 +9,8 @@ import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane, type ListRow } from './kit/EntryList';
 import { FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
-import { useEntryEdits, useManagedList, useTyped } from './kit/managed';
-import { ReadState } from './kit/ProjectDialog';
+import { useListEdits, useManagedList, useWorkingCopy } from './kit/managed';
+import { ReadState, useDiscardQuestion } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 import { propertyValueTypes } from './projectChoices';
 import { creationOf, type NewProperty, propertyGroups, readPropertyDefinitions } from './propertyDefinitions';
@@ -19,31 +19,33 @@ const groupLabel = (group: string) => group || 'No group';
 
 export function PropertyManagerDialog() {
   const { src, store } = useArchicad();
-  const { value: properties, isMissing, readAgain } = useManagedList(src, () => readPropertyDefinitions(src));
+  const list = useManagedList(src, () => readPropertyDefinitions(src));
+  const { value: properties, isMissing } = list;
   const [createdGroups, setCreatedGroups] = useState(() => createdGroupsOf(store));
   const [form, setForm] = useEntered<NewProperty | null>('form', null);
-  const typed = useTyped(properties, ({ name, description }) => ({ name, description }));
-  const { isSending, send, ...edits } = useEntryEdits(typed, readAgain);
-  const [selected, setSelected] = useState(typed.first);
+  const copy = useWorkingCopy(properties, ({ name, description }) => ({ name, description }));
+  const { isSending, isBusy, send } = useListEdits(list);
+  const confirmDiscard = useDiscardQuestion(copy.change !== null && !isBusy);
   const groups = useMemo(() => propertyGroups(properties ?? [], createdGroups), [properties, createdGroups]);
   const rows = useMemo(() => (properties ? listRows(properties, groups) : []), [properties, groups]);
-  const property = properties?.find(({ guid }) => guid === selected);
-  const change = property && typed.changeOf(property);
-  const canApply = property && change && typed.textsOf(property).name.trim() !== '';
+  const { entry: property, change } = copy;
+  const canApply = change !== null && copy.texts?.name.trim() !== '';
   // Archicad can't add a property without a group.
   const namedGroups = groups.filter((group) => group !== '');
   const creation = form && creationOf(form, namedGroups);
 
   function select(guid: string): void {
-    setSelected(guid);
-    // Selecting another property discards an empty form for a new one.
+    // Selecting a property discards an empty form for a new one.
     if (form?.name.trim() === '') setForm(null);
+    if (guid !== property?.guid) confirmDiscard(() => copy.select(guid));
   }
   function apply(): void {
-    if (!canApply) return;
+    if (!property || !canApply) return;
     const { guid: propertyId, name } = property;
     const op = { op: 'ac.prop.update' as const, propertyId, ...change };
-    edits.change(property, { ops: [op], label: `Change the property ${name}` });
+    send({ ops: [op], label: `Change the property ${name}` }, ({ status }) => {
+      if (status === 'waiting') copy.select(propertyId);
+    });
   }
   function add(): void {
     if (!form || !creation) return;
@@ -56,7 +58,6 @@ export function PropertyManagerDialog() {
         noteGroupStep(store, label, true);
         setCreatedGroups(createdGroupsOf(store));
       }
-      readAgain();
     });
   }
   function remove(property: PropertyDefinition): void {
@@ -66,7 +67,7 @@ export function PropertyManagerDialog() {
       description: "Every element's value of it goes too. Dolva cannot undo this; Archicad's own Undo can.",
     };
     const op = { op: 'ac.prop.delete' as const, propertyIds: [guid] };
-    edits.remove([property], { ops: [op], label: `Delete the property ${name}`, question });
+    send({ ops: [op], label: `Delete the property ${name}`, question });
   }
 
   return (
@@ -74,7 +75,7 @@ export function PropertyManagerDialog() {
       title="Property Manager"
       note="Custom properties by group. A new property is available for every classification."
       className="sm:max-w-[680px]"
-      hasUnsent={edits.hasUnsent(form !== null && form.name.trim() !== '')}
+      hasUnsent={(copy.change !== null && !isBusy) || (form !== null && form.name.trim() !== '')}
       isSending={isSending}
       onMain={form ? add : apply}
     >
@@ -83,13 +84,13 @@ export function PropertyManagerDialog() {
         listWidth={260}
         list={
           <>
-            <EntryList label="Properties" rows={rows} selected={selected} onSelect={select}>
+            <EntryList label="Properties" rows={rows} selected={property?.guid ?? null} onSelect={select}>
               {!properties && <ReadState isMissing={isMissing} />}
             </EntryList>
             <AddDeleteButtons
               addLabel="New"
               disabled={!properties}
-              canDelete={property !== undefined}
+              canDelete={property !== null}
               onAdd={() =>
                 setForm({
                   kind: 'property',
@@ -115,10 +116,9 @@ export function PropertyManagerDialog() {
         ) : property ? (
           <EntryForm
             key={property.guid}
-            entry={property}
-            typed={typed}
+            copy={copy}
             labels={{ name: 'Name', description: 'Description' }}
-            canApply={canApply === true}
+            canApply={canApply}
             onApply={apply}
           >
             <FieldRow label="Group">{groupLabel(property.group)}</FieldRow>

@@ -1,11 +1,10 @@
 import type { ReactNode } from 'react';
 import { DialogButton } from '../../chrome/dialogKit';
 import { FormGrid, TextRow } from './formFields';
-import type { Typed } from './managed';
+import type { WorkingCopy } from './managed';
 
-export interface EntryFormProps<Entry, Field extends string> {
-  readonly entry: Entry;
-  readonly typed: Typed<Entry, Field>;
+export interface EntryFormProps<Field extends string> {
+  readonly copy: WorkingCopy<unknown, Field>;
   /** Labels of the text fields, in the order in which they are shown. */
   readonly labels: Readonly<Record<Field, string>>;
   readonly canApply: boolean;
@@ -14,10 +13,9 @@ export interface EntryFormProps<Entry, Field extends string> {
   readonly children?: ReactNode;
 }
 
-/** Form for the texts of a list entry. Use the entry's GUID as `key`. */
-export function EntryForm<Entry, Field extends string>(props: EntryFormProps<Entry, Field>) {
-  const { entry, typed, labels, canApply, onApply, children } = props;
-  const texts = typed.textsOf(entry);
+/** Form for the texts of the selected entry. Use the entry's GUID as `key`. */
+export function EntryForm<Field extends string>(props: EntryFormProps<Field>) {
+  const { copy, labels, canApply, onApply, children } = props;
   return (
     <FormGrid>
       {(Object.keys(labels) as Field[]).map((field) => (
@@ -25,8 +23,8 @@ export function EntryForm<Entry, Field extends string>(props: EntryFormProps<Ent
           key={field}
           label={labels[field]}
           lines={field === 'description' ? 3 : 1}
-          value={texts[field]}
-          onType={(text) => typed.type(entry, field, text)}
+          value={copy.texts?.[field] ?? ''}
+          onType={(text) => copy.type(field, text)}
         />
       ))}
       {children}

@@ -4,7 +4,7 @@ import { useArchicad } from '../../editorContext';
 import { ProjectDialog, type ProjectDialogProps, useDiscardQuestion } from './ProjectDialog';
 
 export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> {
-  /** Whether closing the dialog would lose typed text. */
+  /** Whether there is typed text that has not been sent. */
   readonly hasUnsent: boolean;
   readonly isSending: boolean;
   readonly children: ReactNode;
@@ -13,7 +13,8 @@ export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> 
 /** Dialog that sends every change immediately, as a step of its own. */
 export function ManagerDialog({ hasUnsent, isSending, children, ...rest }: ManagerDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
-  const confirmDiscard = useDiscardQuestion(hasUnsent);
+  // An edit that has been sent can't be cancelled, so there is nothing to discard.
+  const confirmDiscard = useDiscardQuestion(hasUnsent && !isSending);
   const leave = () => confirmDiscard(closeDialog);
   return (
     <ProjectDialog {...rest} onLeave={leave}>

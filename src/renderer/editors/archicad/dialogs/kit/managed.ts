@@ -1,5 +1,7 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useState } from 'react';
+import { replyOf } from '../../../kit/edits/outcome';
 import { type Answer, useResponse } from '../../../kit/useResponse';
+import type { ArchicadOutcome } from '../../editorTypes';
 import { useEntered } from './useEntered';
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
@@ -41,88 +43,63 @@ export function textChange<Field extends string>(
   return { set: ofFields(typed), before: ofFields(before) };
 }
 
-export interface Typed<Entry, Field extends string> {
-  /** GUID of the first entry with a change. */
-  readonly first: string | null;
-  /** Whether any other entry has a change. */
-  hasChangesBeside(guids: readonly string[]): boolean;
-  changeOf(entry: Entry): TextChange<Field> | null;
-  textsOf(entry: Entry): Readonly<Record<Field, string>>;
-  type(entry: Entry, field: Field, text: string): void;
-  forget(entries: readonly Entry[]): void;
+type Texts<Field extends string> = Readonly<Record<Field, string>>;
+
+interface Copy<Field extends string> {
+  readonly guid: string;
+  /** What the user has typed, with the texts that the entry had before. */
+  readonly typed?: { readonly before: Texts<Field>; readonly texts: Texts<Field> };
 }
 
-/**
- * Manages text that the user types for the entries of a list. It is kept when another entry or list is
- * selected.
- */
-export function useTyped<Entry extends { readonly guid: string }, Field extends string>(
+/** The selected entry of a list, with its texts as the user has changed them. */
+export interface WorkingCopy<Entry, Field extends string> {
+  readonly entry: Entry | null;
+  readonly texts: Texts<Field> | null;
+  readonly change: TextChange<Field> | null;
+  /** Selects an entry, or none, and discards what was typed. */
+  select(guid: string | null): void;
+  type(field: Field, text: string): void;
+}
+
+export function useWorkingCopy<Entry extends { readonly guid: string }, Field extends string>(
   entries: readonly Entry[] | null,
-  textsOf: (entry: Entry) => Readonly<Record<Field, string>>,
-): Typed<Entry, Field> {
-  type Texts = Readonly<Partial<Record<Field, string>>>;
-  const [typed, setTyped] = useEntered<Readonly<Record<string, Texts>>>('typed', {});
-  const changeOf = (entry: Entry) => textChange(textsOf(entry), typed[entry.guid]);
-  const forget = (guids: readonly string[]) =>
-    setTyped(Object.fromEntries(Object.entries(typed).filter(([guid]) => !guids.includes(guid))));
-  // Typed text that has been applied is removed, so that it doesn't reappear as a change if the entry changes
-  // in Archicad later.
-  const last = useRef(entries);
-  const forgetApplied = useEffectEvent(() => {
-    const applied = entries?.filter((entry) => typed[entry.guid] && !changeOf(entry)) ?? [];
-    // Between two lists, there are no entries, so texts for the entries of another list are kept.
-    const deleted = entries
-      ? (last.current ?? []).filter(
-          (entry) => typed[entry.guid] && !entries.some(({ guid }) => guid === entry.guid),
-        )
-      : [];
-    last.current = entries;
-    if (applied.length + deleted.length > 0) forget([...applied, ...deleted].map(({ guid }) => guid));
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a newly read list shows what has been applied.
-  useEffect(() => forgetApplied(), [entries]);
+  textsOf: (entry: Entry) => Texts<Field>,
+): WorkingCopy<Entry, Field> {
+  const [copy, setCopy] = useEntered<Copy<Field> | null>('copy', null);
+  const entry = entries?.find(({ guid }) => guid === copy?.guid) ?? null;
+  const now = entry && textsOf(entry);
+  const typed = copy?.typed;
+  // Typed text is outdated once the entry has other texts: it was applied, or others have changed the entry.
+  const texts = now && typed && !textChange(now, typed.before) ? typed.texts : now;
   return {
-    changeOf,
-    hasChangesBeside: (guids) => Object.keys(typed).some((guid) => !guids.includes(guid)),
-    first: Object.keys(typed)[0] ?? null,
-    textsOf: (entry) => ({ ...textsOf(entry), ...typed[entry.guid] }),
-    type(entry, field, text) {
-      const { [entry.guid]: old, ...others } = typed;
-      const change = textChange(textsOf(entry), { ...old, [field]: text } as Texts);
-      setTyped(change ? { ...others, [entry.guid]: change.set } : others);
+    entry,
+    texts,
+    change: now && texts && textChange(now, texts),
+    select: (guid) => setCopy(guid === null ? null : { guid }),
+    type(field, text) {
+      if (entry && now && texts) {
+        setCopy({ guid: entry.guid, typed: { before: now, texts: { ...texts, [field]: text } } });
+      }
     },
-    forget: (gone) => forget(gone.map(({ guid }) => guid)),
   };
 }
 
-/** Sends changes and deletions of entries, and then reads the list again. */
-export function useEntryEdits<Entry extends { readonly guid: string }>(
-  { forget, hasChangesBeside }: Pick<Typed<Entry, string>, 'forget' | 'hasChangesBeside'>,
-  readAgain: () => void,
-) {
-  const edits = useProjectEdits();
-  const { sent } = edits;
+/** Sends the edits of a dialog, and reads its list again after each. */
+export function useListEdits<Value>({ value, readAgain }: ManagedList<Value>) {
+  const { isSending, send } = useProjectEdits();
+  /** List that the last edit was based on. */
+  const [spent, setSpent] = useState<Value | null>(null);
   return {
-    ...edits,
-    /**
-     * Whether there is typed text that Archicad doesn't have and that isn't being sent. An edit that has been
-     * sent can't be cancelled.
-     */
-    hasUnsent(isNewEntryTyped: boolean): boolean {
-      const isNewEntrySent = sent !== null && !sent.entries;
-      return hasChangesBeside(sent?.entries ?? []) || (isNewEntryTyped && !isNewEntrySent);
-    },
-    change: (entry: Entry, edit: ProjectEdit) =>
-      edits.send({ ...edit, entries: [entry.guid] }, ({ status }) => {
-        if (status === 'waiting') forget([entry]);
-        // This also applies after a refusal, because the entry may have changed in Archicad.
-        else readAgain();
-      }),
-    /** `entries` contains the deleted entry and all that are deleted with it. */
-    remove: (entries: readonly Entry[], edit: ProjectEdit) =>
-      edits.send({ ...edit, entries: entries.map(({ guid }) => guid) }, ({ status }) => {
-        if (status !== 'refused') forget(entries);
+    isSending,
+    /** Whether the list may still lack the last edit. */
+    isBusy: isSending || (spent !== null && spent === value),
+    send(edit: ProjectEdit, onEnd: (outcome: ArchicadOutcome) => void = () => {}): void {
+      send(edit, (outcome) => {
+        if (replyOf(outcome)) setSpent(value);
+        onEnd(outcome);
+        // This also applies after a refusal, because an entry may have changed in Archicad.
         readAgain();
-      }),
+      });
+    },
   };
 }

@@ -8,16 +8,12 @@ import type { ArchicadOutcome } from '../../editorTypes';
 export interface ProjectEdit {
   readonly ops: readonly ArchicadOp[];
   readonly label: string;
-  /** GUIDs of the listed entries that the edit changes or deletes. Omitted if it adds an entry. */
-  readonly entries?: readonly string[];
   /** Question about what the edit deletes, asked before it is sent. */
   readonly question?: { readonly title: string; readonly description: string };
 }
 
 export interface ProjectEdits {
   readonly isSending: boolean;
-  /** Edit that Archicad has not responded to yet. */
-  readonly sent: ProjectEdit | null;
   /** The reason why the last edit was refused, if the dialog shows it; otherwise null. */
   readonly problem: string | null;
   /** `onEnd` is not called if the user declines the question or closes the dialog. */
@@ -30,9 +26,8 @@ export interface ProjectEdits {
  */
 export function useProjectEdits(showsProblem = false): ProjectEdits {
   const { store, edits } = useArchicad();
-  const [sent, setSent] = useState<ProjectEdit | null>(null);
+  const [isSending, setSending] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
-  const isSending = sent !== null;
   const isShown = useRef(true);
   useEffect(() => {
     isShown.current = true;
@@ -43,14 +38,13 @@ export function useProjectEdits(showsProblem = false): ProjectEdits {
 
   return {
     isSending,
-    sent,
     problem,
     send(edit, onEnd) {
       if (isSending) return;
       const { ops, label, question } = edit;
       const focused = document.activeElement;
       const onConfirm = async () => {
-        setSent(edit);
+        setSending(true);
         setProblem(null);
         const outcome = await edits.runEdit({
           op: 'batch',
@@ -65,7 +59,7 @@ export function useProjectEdits(showsProblem = false): ProjectEdits {
         }
         setProblem(message);
         // Fields lose the focus while the edit is being sent, so it is restored here.
-        flushSync(() => setSent(null));
+        flushSync(() => setSending(false));
         if (focused instanceof HTMLElement && document.activeElement === document.body) focused.focus();
         onEnd(outcome);
       };
