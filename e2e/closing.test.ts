@@ -9,7 +9,7 @@ test('closing and quitting ask while Archicad hasn’t received an edit, and the
   const { app, person, archicad, plan } = await openArchicadHouse({ size: null });
   const file = join(app.machine.home, 'Harbour House', 'wood.txt');
 
-  await app.write('Run the command "sleep 40 & sleep 3; echo pine > wood.txt"');
+  await app.write('run sleep 40 & sleep 3; echo pine > wood.txt');
   await person.press('Run command');
   await person.sees('Running command');
   archicad.act('delay', { command: 'DeleteElements', ms: 60_000 });
@@ -46,7 +46,7 @@ test('a command continues when one of the two windows that show it is closed', a
   const { person, machine } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   const file = join(machine.home, 'Harbour House', 'wood.txt');
-  await app.write('Run the command "sleep 6; echo pine > wood.txt"');
+  await app.write('run sleep 6; echo pine > wood.txt');
   await person.sees('Run command');
   const other = await app.openSecondWindow();
   await other.click('Harbour House');

@@ -24,9 +24,9 @@ test('a chosen command applies to all messages of the chat until it is turned of
   await person.key('Enter');
   await person.page.keyboard.type('oak');
   await person.key('Enter');
-  await person.sees('oak is in 1 line');
+  await person.sees('wood.txt, line 1: oak');
   await app.write('pine');
-  await person.sees('pine is in 1 line');
+  await person.sees('wood.txt, line 2: pine');
   await person.press('Turn off Find a text');
   await app.write('beech');
   await person.sees('I don’t understand that.');
@@ -63,14 +63,14 @@ test('a file in the message can be deleted, restored, cut and pasted without los
   // Without its attachment, the message would show the path of the file.
   expect(await person.shown()).not.toContain(folder);
 
-  await person.page.keyboard.type('find stone ');
+  await person.page.keyboard.type('read ');
   await person.drop(join(folder, 'wood.txt'), 'Message Dolva');
   await person.page.waitForSelector(chip);
   await person.page.reload();
   await person.click('Harbour House');
   await person.page.waitForSelector(chip);
   await person.key('Enter');
-  await person.sees('No text file in wood.txt contains stone.');
+  await person.sees(/wood\.txt contains:.*wood\.txt contains:/s);
 });
 
 test('files dropped together keep their order, and the cursor is placed after them', async () => {
@@ -168,10 +168,10 @@ test('after answering a card with the mouse, the user can continue to type', asy
 test('Enter answers a card in a chat that was behind another one, but only after a pause', async () => {
   const { person } = app;
   await person.press('New chat');
-  await app.write('Run the command "pwd"');
+  await app.write('run pwd');
   await person.press('New chat');
   await wait(4000);
-  await person.click('Run the command');
+  await person.click('Run pwd');
   await person.key('Enter');
   await wait(1000);
   expect(await person.shown()).toContain('Waiting for you');
@@ -190,7 +190,7 @@ test('text typed while a new chat is being created stays in the message box', as
   page.on('request', delayed);
   await app.write('list the folder');
   await page.keyboard.type('find oak');
-  await person.sees('contains 1 file');
+  await person.sees('contains:');
   await person.hasFocusOn('find oak');
   page.off('request', delayed);
   await page.setRequestInterception(false);
@@ -261,6 +261,6 @@ test('starting to answer stops the timer, and the draft survives a reload, even 
   await person.page.keyboard.type(' folder');
   await person.hasFocusOn('List the folder');
   await person.key('Enter');
-  await person.sees('contains 1 file');
+  await person.sees('contains:');
   await person.press('New chat');
 });

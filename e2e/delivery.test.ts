@@ -32,7 +32,7 @@ test('a command runs only once, even if the page is reloaded or the app is kille
   const { machine } = app;
   const ran = () => readFileSync(join(machine.home, 'Harbour House', 'wood.txt'), 'utf8');
   const run = async (command: string) => {
-    await app.write(`Run the command "${command}"`);
+    await app.write(`run ${command}`);
     await app.person.press('Run command');
     await app.person.sees('Running command');
   };
@@ -58,7 +58,7 @@ test('a command runs only once, even if the page is reloaded or the app is kille
 test('a message that waited is not sent again after a backup was restored', async () => {
   const { machine, person } = app;
   const backup = join(machine.folder, 'backup');
-  await app.write('Run the command "sleep 3"');
+  await app.write('run sleep 3');
   await person.press('Approve');
   await app.write('list');
   await person.sees('sleep 3');
@@ -82,7 +82,7 @@ test('a permission granted in one window applies to all windows', async () => {
   const other = await app.openSecondWindow();
   await other.click('Harbour House');
   await other.sees(/Worked for/);
-  await app.write('Run the command "sleep 2"');
+  await app.write('run sleep 2');
   await other.page.bringToFront();
   await other.press('Approve');
   await app.person.page.bringToFront();

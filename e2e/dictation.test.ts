@@ -49,7 +49,7 @@ test('dictated text is sent together with the typed message', async () => {
   await person.page.keyboard.type('list');
   await dictate();
   await person.press('Send voice message');
-  await person.sees('contains 1 file');
+  await person.sees('contains:');
 });
 
 test('the microphone closes when its chat is hidden or left, and the text stays in the message box', async () => {

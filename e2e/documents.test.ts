@@ -7,6 +7,7 @@ import { PNG } from 'pngjs';
 import type { BoundingBox, Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
+import { callTool } from './driver/callTool';
 import { docxOf, makeDocx, makePdf, makePdfWithComments, pdfOf } from './driver/documents';
 import { sharedApp } from './driver/sharedApp';
 
@@ -96,8 +97,9 @@ test('the text of a sheet with a unit of its own lies where it is printed, and t
   await person.click('sheet.pdf');
   const printed = await person.page.waitForSelector('.textLayer ::-p-text(Concrete)');
   await expect.poll(async () => inkIn(person.page, await printed?.boundingBox())).toBeGreaterThan(100);
-  await app.write('look at sheet A-102 of sheet.pdf');
-  await person.sees('sheet.pdf, Page · A-102 Page 1');
+  const shots = [{ view: 'drawing', drawing: 'A-102' }];
+  const look = await callTool(app, 'look_at_model', { model: join(app.folder, 'sheet.pdf'), shots });
+  expect(look.shots).toMatchObject([{ title: 'Page · A-102 Page 1' }]);
 });
 
 test('the comments of a PDF page can be read, also those without a picture', async () => {

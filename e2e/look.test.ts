@@ -4,6 +4,7 @@ import { PNG } from 'pngjs';
 import { afterEach, expect, test } from 'vitest';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { App } from './driver/App';
+import { callTool } from './driver/callTool';
 import { makePdf, makePdfWithComments } from './driver/documents';
 import { Gallery } from './driver/Gallery';
 
@@ -30,9 +31,8 @@ test('the agent can look at models and drawings while the window is minimised', 
   end.push(() => app.end());
   const { person, machine } = app;
   await app.openFolderWith({ 'Review.pdf': makePdfWithComments() });
-  const archicad = await startArchicadSimulator({
-    project: join(machine.home, 'Harbour House', 'House.pln'),
-  });
+  const project = join(machine.home, 'Harbour House', 'House.pln');
+  const archicad = await startArchicadSimulator({ project });
   end.push(() => archicad.stop());
 
   const session = await person.page.createCDPSession();
@@ -50,13 +50,14 @@ test('the agent can look at models and drawings while the window is minimised', 
     { view: 'drawing', focus: ['IW-03'] },
     { view: 'drawing', drawing: 'S-01' },
   ];
-  await app.write(`look at House.pln with ${JSON.stringify(shots)}`);
+  const look = callTool(app, 'look_at_model', { model: project, shots });
   await show('minimized');
-  await expect.poll(() => pictures().length, DRAWN).toBe(3);
+  expect((await look).shots).toMatchObject([
+    { title: 'Plan · Ground Floor · cut 1.20 m' },
+    { title: 'Floor plan · Ground Floor · 1 in focus' },
+    {},
+  ]);
   await show('normal');
-  for (const title of ['Plan · Ground Floor · cut 1.20 m', 'Floor plan · Ground Floor · 1 in focus']) {
-    await person.sees(title);
-  }
   await app.write('look at Review.pdf');
   await show('minimized');
   await expect.poll(() => pictures().length, DRAWN).toBe(4);
@@ -95,21 +96,18 @@ test('two agents and the user open the same Archicad project, and an export dela
 
   await person.press('House.pln', 'treeitem');
   await person.sees('Waiting for a Dolva chat to finish in Archicad');
-  const shots = JSON.stringify([{ view: 'plan' }, { view: 'drawing' }]);
-  await app.write(`look at House.pln with ${shots}`);
+  const look = callTool(app, 'look_at_model', {
+    model: project,
+    shots: [{ view: 'plan' }, { view: 'drawing' }],
+  });
   await app.process.until('the export begins', () =>
     archicad.requests.some(({ command }) => command === 'IFCFileOperation'),
   );
-  await person.press('New chat');
   await app.write('look at Plans.pdf');
   await person.sees('Plans.pdf, Page · Page 1');
   expect(exports()).toEqual([]);
 
-  await person.click('Look at House.pln');
-  await person.page.waitForFunction(
-    () => document.body.innerText.includes('Floor plan · Ground Floor'),
-    DRAWN,
-  );
+  expect((await look).shots?.[1]?.title).toContain('Floor plan · Ground Floor');
   expect(archicad.requests.filter(({ command }) => command === 'IFCFileOperation')).toHaveLength(1);
   // The user sees what the agent has read, although its run continues.
   await person.page.waitForSelector('canvas[aria-label="Floor plan of Ground Floor"]');

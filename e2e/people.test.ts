@@ -55,7 +55,7 @@ test('a colleague can’t run commands on this computer, even with its machine i
   const folder = join(app.machine.home, 'Harbour House');
   const machine_id = project.sources[0]?.machine_id ?? '';
   const attacker = await service.openChat(chat, ben, { machine_id });
-  attacker.ask('run `echo pine >> wood.txt`', folder);
+  attacker.ask('run echo pine >> wood.txt', folder);
   await attacker.approveNext();
   await attacker.next('tool.exec_request');
   await app.person.sees('echo pine');
@@ -66,23 +66,23 @@ test('a colleague can’t run commands on this computer, even with its machine i
 
 test('the next user of a window finds nothing of the previous one, whose command ends unapproved', async () => {
   const { person } = app;
-  await app.write('Run the command "echo pine >> wood.txt"');
-  await person.sees('Run command');
+  await app.write('write wood.txt: pine');
+  await person.sees('Approve');
   await app.write('And then the oak.');
   await person.page.keyboard.type('Dear Ben');
   await person.press('Account');
   await person.press('Log out', 'menuitem');
   await app.signIn(printedCode(), BEN, 'Ben Stone');
   await person.click('Harbour House');
-  await person.sees('echo pine');
+  await person.sees('write wood.txt: pine');
   await wait(1_000);
   const shown = await person.shown();
-  for (const hers of ['Run command', 'And then the oak.', 'Dear Ben', 'Waiting for you']) {
+  for (const hers of ['Approve', 'And then the oak.', 'Dear Ben', 'Waiting for you']) {
     expect(shown).not.toContain(hers);
   }
   expect(shown).toContain('Stopped after');
   const elsewhere = await service.openChat(chat, ada);
-  elsewhere.ask('run `echo ash`');
+  elsewhere.ask('run echo ash');
   await person.sees('Waiting for Ada Byron');
   await elsewhere.leave();
 
@@ -114,7 +114,7 @@ test('an invited user opens the project from the start page, and both users see 
   const { person } = await openOnBensComputer();
   await person.press('Chat history');
   await person.click('List');
-  await person.sees('Harbour House contains 1 file');
+  await person.sees('Harbour House contains:');
   const { items } = (await service.call('GET', '/api/v1/projects', undefined, ben)).body;
   expect(items).toHaveLength(1);
 
@@ -143,15 +143,15 @@ test('a user who opens a copy of a shared folder is led to its project, and the 
   await person.hasFocusOn('Dear Ada');
   await person.press('Chat history');
   await person.click('List');
-  await person.sees('Harbour House contains 1 file');
+  await person.sees('Harbour House contains:');
 });
 
 test('a user who stops the work of a colleague is asked first, and the colleague sees who it was', async () => {
   const { person } = await openOnBensComputer();
   await person.press('Chat history');
   await person.click('List');
-  await person.sees('Harbour House contains 1 file');
-  await app.write('Run the command "echo pine >> wood.txt"');
+  await person.sees('Harbour House contains:');
+  await app.write('run echo pine >> wood.txt');
   await app.person.sees('Run command');
   await person.sees('Waiting for Ada Byron');
   await his?.write('list');
@@ -204,7 +204,7 @@ async function removeBen(): Promise<void> {
 test('a command of a member who is removed ends', async () => {
   const computer = await openOnBensComputer();
   const { person, machine } = computer;
-  await computer.write('Run the command "sleep 3; echo pine > wood.txt"');
+  await computer.write('run sleep 3; echo pine > wood.txt');
   await person.press('Run command');
   await person.sees('Running command');
   await removeBen();
@@ -248,7 +248,7 @@ test('a member who was removed while the app was closed is told so, and keeps th
 
 test('unsent messages in a chat that a colleague deletes become a draft of a new chat', async () => {
   const { person } = app;
-  await app.write('Run the command "true"');
+  await app.write('run true');
   await person.sees('Waiting for you');
   await app.write('And then the oak.');
   await person.page.keyboard.type('Dear Ben');
@@ -282,8 +282,8 @@ test('changing the name of a project keeps instructions that were written elsewh
 test('a message that waited on a computer without a connection is not sent if the chat has gone on since', async () => {
   const { person } = app;
   const office = await service.openChat(chat, ada, { machine_id: 'office' });
-  office.ask('run `true`', tmpdir());
-  await person.sees('run `true`');
+  office.ask('run true', tmpdir());
+  await person.sees('run true');
   await app.write('list');
   await person.sees('Steer');
 
@@ -292,7 +292,7 @@ test('a message that waited on a computer without a connection is not sent if th
   await office.approveNext();
   await office.runNextCommand();
   await office.next('run.completed');
-  office.ask('run `true`', tmpdir());
+  office.ask('run true', tmpdir());
   await office.approveNext();
   await office.runNextCommand();
   await office.next('run.completed');
@@ -328,7 +328,7 @@ test('a second computer with a copy of the data has the same chats, and neither 
     app = await App.start({ machine, env });
     await app.person.click('Harbour House');
     await app.person.sees('Dear Ben');
-    await app.write('Run the command "echo pine >> wood.txt"');
+    await app.write('run echo pine >> wood.txt');
     await app.person.press('Run command');
     await app.person.sees('is done');
     await second.person.sees('is done');
@@ -336,7 +336,7 @@ test('a second computer with a copy of the data has the same chats, and neither 
     expect(readFileSync(file, 'utf8')).toBe('oak\npine\n');
 
     // Closing the second computer's window leaves the agent of the first alone.
-    await app.write('Run the command "sleep 5; echo larch >> wood.txt"');
+    await app.write('run sleep 5; echo larch >> wood.txt');
     await app.person.press('Run command');
     await second.person.sees('Running command');
     await second.person.page.evaluate(() => dolva.window.close());

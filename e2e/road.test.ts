@@ -19,7 +19,7 @@ test('a message is sent, answered with a command, and still there after a restar
   await app.openFolder(folder);
   await app.person.sees('doors.csv');
 
-  await app.write('Run the command "cat doors.csv; sleep 2; cp doors.csv copied.csv"');
+  await app.write('run cat doors.csv; sleep 2; cp doors.csv copied.csv');
   await app.person.sees(/Dolva (wants|needs)/);
   expect(existsSync(copy)).toBe(false);
   await app.person.press('Run command');
@@ -39,17 +39,15 @@ test('a message is sent, answered with a command, and still there after a restar
   await app.person.sees('D-02,1010');
 });
 
-test('a new chat suggests questions about the project, and "this file" means the open one', async () => {
+test('a new chat suggests requests about the project, and the agent says how to connect a language model', async () => {
   app = await App.start();
   const { person } = app;
-  await app.openFolderWith({ 'notes.txt': 'Call the carpenter.', 'other.txt': 'Call the roofer.' });
+  await app.openFolderWith({ 'notes.txt': 'Call the carpenter.' });
   await person.sees('Read notes.txt');
   renameSync(join(app.folder, 'notes.txt'), join(app.folder, 'memo.txt'));
   await person.press('Read memo.txt');
   await person.sees('Call the carpenter.');
-  await person.click('other.txt');
-  await app.write('read this file');
-  await person.sees('other.txt contains:');
   await app.write('Which wood is best?');
-  await person.sees('DOLVA_MODEL_ADDRESS');
+  await person.click('README.md');
+  await person.sees('Give the agent a language model');
 });

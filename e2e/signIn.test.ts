@@ -42,7 +42,7 @@ test('the user stays signed in while the sign-in service is unavailable, and aft
   // The history is requested with the expired token.
   await person.press('Chat history');
   await person.key('Escape');
-  await app.write('Run the command "echo pine >> wood.txt"');
+  await app.write('run echo pine >> wood.txt');
   await wait(3_000);
   expect(await person.shown()).toContain('echo pine');
   signIn.trouble = 'none';
@@ -52,7 +52,7 @@ test('the user stays signed in while the sign-in service is unavailable, and aft
   signIn.trouble = 'lost';
   await expect.poll(() => signIn.trouble, { timeout: 2 * ACCESS_MS }).toBe('none');
   await wait(REUSE_MS + 500);
-  await app.write('Run the command "echo ash >> wood.txt"');
+  await app.write('run echo ash >> wood.txt');
   await person.press('Run command');
   await expect.poll(wood, { timeout: 20_000 }).toBe('oak\npine\nash\n');
 });
@@ -97,7 +97,7 @@ test('another service receives no token, and the user is still signed in at the 
 test('logging out stops the running command', async () => {
   const { person } = app;
   const wood = () => readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt'), 'utf8');
-  await app.write('Run the command "echo pine >> wood.txt; sleep 4; echo ash >> wood.txt"');
+  await app.write('run echo pine >> wood.txt; sleep 4; echo ash >> wood.txt');
   await person.press('Run command');
   await expect.poll(wood).toBe('oak\npine\n');
   await person.press('Account');

@@ -1,15 +1,13 @@
-import { randomUUID } from 'node:crypto';
-import { readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { isRecord } from '../src/shared/isRecord';
-import type { ModelSummary } from '../src/shared/records/look';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { placedPoint } from '../src/simulators/house/placedBuilding';
 import { startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
 import { objectRecord } from '../src/simulators/rhino/records';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import { App } from './driver/App';
+import { callTool } from './driver/callTool';
 import { ShownPlan } from './driver/ShownPlan';
 
 const DEGREES = 37;
@@ -34,20 +32,20 @@ async function drawWall(plan: ShownPlan, app: App): Promise<void> {
 
 /** Draws a section of the model through a column, at the place that the index tells, and checks what it shows. */
 async function agentFindsColumn(app: App, model: string): Promise<void> {
-  await app.write(`How many columns are in ${basename(model)}?`);
+  await app.write(`Count the elements of ${basename(model)}`);
   await app.person.press('Index this project’s models');
   const sql = `SELECT native_id, miny, maxy FROM entities JOIN geometry USING (eid)
     WHERE name = 'C-01'`;
-  const column = async () => (await use(app, 'model_query', { model, sql })).rows?.[0];
+  const column = async () => (await callTool(app, 'model_query', { model, sql })).rows?.[0];
   await expect.poll(column, { timeout: 20_000 }).toBeDefined();
   const { native_id = '', miny = 0, maxy = 0 } = (await column()) ?? {};
 
   const { levels, frame_origin = [0, 0, 0] } =
-    (await use(app, 'look_at_model', { model, shots: [{ view: 'plan' }] })).model ?? {};
+    (await callTool(app, 'look_at_model', { model, shots: [{ view: 'plan' }] })).model ?? {};
   expect(levels?.slice(0, 2).map(({ elevation }) => elevation)).toEqual([0, 2.9]);
   const y = (Number(miny) + Number(maxy)) / 2 - frame_origin[1];
   const section = { view: 'section', section: { y }, show_only: [native_id] };
-  const { shots } = await use(app, 'look_at_model', { model, shots: [section] });
+  const { shots } = await callTool(app, 'look_at_model', { model, shots: [section] });
   expect(shots).toMatchObject([{ elements: [{ name: 'C-01' }] }]);
 }
 
@@ -55,26 +53,6 @@ const directionOf = (a: unknown, b: unknown): number => {
   if (!isRecord(a) || !isRecord(b)) return Number.NaN;
   return (Math.atan2(Number(b.y) - Number(a.y), Number(b.x) - Number(a.x)) * 180) / Math.PI;
 };
-
-interface Output {
-  readonly rows?: readonly Readonly<Record<string, string | number>>[];
-  readonly model?: ModelSummary;
-  readonly shots?: readonly unknown[];
-}
-
-/** Calls a tool as the agent does, and returns its output. */
-async function use(app: App, name: string, args: object): Promise<Output> {
-  const [project_id = null] = readdirSync(join(app.machine.home, 'Dolva', 'projects'));
-  const request = {
-    call_id: randomUUID(),
-    kind: 'function' as const,
-    payload: { name, arguments: args },
-    ctx: { project_id, roots: [app.machine.home], run_id: 'run', chat_id: 'chat' },
-  };
-  const answer = await app.person.page.evaluate((call) => dolva.tools.exec(call), request);
-  if (!answer.ok) throw new Error(answer.error.message);
-  return (answer.result as { readonly output: Output }).output;
-}
 
 test('a wall drawn along a turned house in Archicad is parallel to it, and the agent finds elements by their place in the project', async () => {
   const { app, project } = await openSite('House.pln');

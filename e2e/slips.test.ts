@@ -124,7 +124,7 @@ test('a double-click on Send does not stop the agent, and one on a queued messag
   // In a new chat, the button is disabled until the chat has been created.
   await app.write('list');
   await person.sees(/Worked for/);
-  await page.keyboard.type('Run the command "sleep 9"');
+  await page.keyboard.type('run sleep 9');
   await doubleClick('Send');
   await person.press('Approve');
   await person.sees('Running command');

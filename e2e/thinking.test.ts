@@ -21,11 +21,7 @@ import { makePdf, makeWorkbook } from './driver/documents';
 
 const KEY = 'sk-secret-key-of-the-model';
 
-const envOf = ({ address }: ScriptedModel) => ({
-  DOLVA_MODEL_ADDRESS: address,
-  DOLVA_MODEL: 'thinker',
-  DOLVA_MODEL_KEY: KEY,
-});
+const envOf = ({ env }: ScriptedModel) => ({ ...env, DOLVA_MODEL_KEY: KEY });
 
 let model: ScriptedModel;
 let app: App;

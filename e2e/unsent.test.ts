@@ -48,7 +48,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await page.locator(BOX).click();
   await control('a');
   await app.person.key('Backspace');
-  await app.write('Run the command "sleep 60"');
+  await app.write('run sleep 60');
   await app.person.press('Approve');
   await app.person.sees('Running command');
   await app.write('list');
@@ -65,7 +65,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
 
 test('messages of a window that is closed wait for the user in another window, also after a restart', async () => {
   const { machine, person } = app;
-  await app.write('Run the command "until [ -e done.txt ]; do sleep 0.1; done"');
+  await app.write('run until [ -e done.txt ]; do sleep 0.1; done');
   await person.press('Approve');
   await person.sees('Running command');
   const other = await app.openSecondWindow();

@@ -49,6 +49,8 @@ const files = [
   ...(rhinoPluginVersion ? filesIn(rhinoPlugin, 'dist/pages/rhino/dolva-rhino') : []),
   ['run.cjs', readFileSync(join(root, 'scripts/packed/run.cjs'))],
   ['licences.txt', Buffer.from(licences)],
+  // The agent links to it.
+  ['README.md', readFileSync(join(root, 'README.md'))],
 ];
 const contents = Buffer.concat(files.map(([, content]) => content));
 const places = files.map(([path, content]) => [path, content.length]);

@@ -68,7 +68,6 @@ export class AppProcess {
         DOLVA_USER_DATA: machine.userData,
         DOLVA_HEADLESS: '1',
         DOLVA_INSPECT: '1',
-        DOLVA_SERVICE_PAUSES: 'off',
         ...env,
       },
     });

@@ -11,13 +11,12 @@ import { startService } from './service';
  * - `DOLVA_SERVICE_DATA`: folder for all data.
  * - `DOLVA_SERVICE_PORT`: port to use. Defaults to a free one.
  * - `DOLVA_SERVICE_KEY`: key that every address must begin with.
- * - `DOLVA_SERVICE_PAUSES=off`: makes the agent write without pauses.
  * - `DOLVA_SERVICE_CODES=answer`: returns sign-in codes to the program that requests them.
  *
  * The README describes the variables for the language model.
  */
 const { env } = process;
-const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT, DOLVA_SERVICE_PAUSES } = env;
+const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT } = env;
 
 if (!DOLVA_SERVICE_DATA) {
   console.error('Set DOLVA_SERVICE_DATA to the folder in which the local service keeps its data.');
@@ -46,7 +45,6 @@ const startWith = async (dataFolder: string) =>
     model: await findModel(),
     port: Number(DOLVA_SERVICE_PORT) || 0,
     key: env.DOLVA_SERVICE_KEY,
-    pauses: DOLVA_SERVICE_PAUSES !== 'off',
     answersCodes: env.DOLVA_SERVICE_CODES === 'answer',
     warn: (mishap) => mishaps.push(mishap),
     onDamage: () => process.exit(1),

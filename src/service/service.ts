@@ -3,8 +3,8 @@ import { Owner, type Stop } from '../shared/lifecycle';
 import { LOCAL_MODEL } from '../shared/plainRequests';
 import type { CommandCatalog, ModelCatalog } from '../shared/protocol/rest';
 import { agentWorker } from './agent/agent';
-import { commandCatalog } from './agent/commands';
 import { modelCatalog } from './agent/model';
+import { commandCatalog } from './agent/plainCommands';
 import type { ModelSettings } from './agent/thinking/modelSettings';
 import { ActiveRuns, type Worker } from './chat/ActiveRuns';
 import { Clients } from './chat/Clients';
@@ -36,8 +36,6 @@ export interface ServiceOptions {
   readonly key?: string;
   /** Returns the worker that replaces the agent in tests. */
   readonly replaceAgent?: (agent: Worker) => Worker;
-  /** Whether the agent writes at reading speed. */
-  readonly pauses?: boolean;
   /** Whether a request for a sign-in code returns the code. Otherwise, it is only printed on the terminal. */
   readonly answersCodes?: boolean;
   /** Settings of the agent's language model. */
@@ -132,10 +130,10 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   const chats = new Chats(database);
   const runs = new Runs(database);
   const clients = new Clients();
-  const { model = null, pauses = true, absenceLimitMs = 2 * 60_000 } = options;
+  const { model = null, absenceLimitMs = 2 * 60_000 } = options;
   const around = { chats, runs, clients, model: model?.model ?? LOCAL_MODEL, absenceLimitMs };
   const memory = { chats, projects, conversations: new Conversations(database) };
-  const agent = agentWorker({ pauses, model, memory });
+  const agent = agentWorker({ model, memory });
   return {
     codes: new SignInCodes(),
     // Without a key, every program on the machine could request codes.

@@ -2,7 +2,7 @@
 export const LOCAL_MODEL = 'local-agent';
 
 /** Id of the local agent's slash command that runs a command on the user's computer. */
-export const RUN_COMMAND = 'run-command';
+export const RUN_COMMAND = 'run';
 
 /**
  * Returns the slash commands of a message that stay active for the rest of its chat. Otherwise, the computer would
@@ -16,15 +16,12 @@ export function lastingCommands(commands: readonly string[]): readonly string[] 
 const BACKUP = /\.\d{4}\.rvt$|\sbackup\.pln$|[\\/]~[^\\/]*$/i;
 
 const KINDS: readonly (readonly [files: RegExp, request: (name: string) => string])[] = [
-  [/\.(?:pln|rvt)$/i, (name) => `How many doors are in ${name}?`],
-  [/\.(?:ifc|3dm|pdf|glb)$/i, (name) => `Look at ${name}`],
+  [/\.(?:pln|rvt|3dm)$/i, (name) => `Count the elements of ${name}`],
+  [/\.(?:ifc|pdf|glb)$/i, (name) => `Look at ${name}`],
   [/\.(?:txt|md|csv)$/i, (name) => `Read ${name}`],
 ];
 
-/**
- * Returns example requests about these files. Their wording is understood by the agent even without a
- * language model.
- */
+/** Returns example requests about these files. The agent follows them without a language model. */
 export function plainRequests(paths: readonly string[]): readonly string[] {
   const names = paths
     .filter((path) => !BACKUP.test(path))
@@ -34,5 +31,5 @@ export function plainRequests(paths: readonly string[]): readonly string[] {
     const name = names.find((each) => files.test(each));
     return name === undefined ? [] : [request(name)];
   });
-  return [...about, paths.length > 0 ? 'List the folder' : 'Write “Hello” to notes.txt'];
+  return [...about, paths.length > 0 ? 'List the folder' : 'Write notes.txt: Hello'];
 }

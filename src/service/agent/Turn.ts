@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type { RunEvent, RunStartFrame } from '../../shared/protocol/frames';
+import type { RunStartFrame } from '../../shared/protocol/frames';
 import type { AgentFunction, ToolKind } from '../../shared/records/tools';
 import type { ActiveRun } from '../chat/ActiveRun';
 import type { ReplyFrame } from '../chat/clientFrame';
 import { code } from './markdown';
-import { LOOK_ONLY, LOW_EFFORT } from './model';
+import { LOOK_ONLY } from './model';
 import {
   failureOutcome,
   functionOutcome,
@@ -45,48 +45,24 @@ type Reply<Type extends ReplyFrame['type']> = Extract<ReplyFrame, { readonly typ
 /** Maximum number of characters. The app removes the middle of longer output. */
 const OUTPUT_LIMIT = 4_000_000;
 const QUESTION_WINDOW_S = 180;
-const PIECE_WORDS = 3;
-const MAX_PIECES = 40;
-const PIECE_PAUSE_MS = 30;
 
 /** The agent's means of responding to one message. */
 export class Turn {
   readonly workplace: Workplace;
   /** Whether the user chose a mode in which nothing may be changed. */
   readonly looksOnly: boolean;
-  readonly #thinks: boolean;
   readonly #run: ActiveRun;
-  readonly #pauses: boolean;
-  readonly #chosenModels: Map<string, string>;
   #approvals = 0;
 
-  /** `chosenModels` holds the path of the model that was last chosen in each chat. */
-  constructor(
-    run: ActiveRun,
-    request: RunStartFrame,
-    pauses: boolean,
-    chosenModels: Map<string, string> = new Map(),
-  ) {
+  constructor(run: ActiveRun, request: RunStartFrame) {
     this.workplace = new Workplace(request);
     this.looksOnly = request.model === LOOK_ONLY;
-    this.#thinks = request.reasoning_effort !== LOW_EFFORT;
     this.#run = run;
-    this.#pauses = pauses;
-    this.#chosenModels = chosenModels;
   }
 
   /** Records that the answer only says that the request isn't understood. */
   misunderstand(): void {
     this.#run.understood = false;
-  }
-
-  /** Path of the model to which questions in this chat refer if they don't name one. */
-  get chosenModel(): string | undefined {
-    return this.#chosenModels.get(this.#run.chatId);
-  }
-
-  chooseModel(path: string): void {
-    this.#chosenModels.set(this.#run.chatId, path);
   }
 
   /** Number of requests for consent that the user has approved. */
@@ -99,25 +75,8 @@ export class Turn {
     return this.#run.signal.aborted;
   }
 
-  async think(text: string): Promise<void> {
-    if (!this.#thinks) return;
-    await this.#write(text, 'reasoning.delta');
-    this.#run.emit({ type: 'reasoning.step', text });
-  }
-
   pause(ms: number): Promise<void> {
     return this.#run.pause(ms);
-  }
-
-  /** Announces the next step to the user. */
-  async say(text: string): Promise<void> {
-    await this.#write(text, 'message.delta');
-    this.#run.emit({ type: 'message.segment', text });
-  }
-
-  async answer(content: string): Promise<void> {
-    await this.#write(content, 'message.delta');
-    this.#run.addAnswer(content);
   }
 
   /** Runs a command on the user's machine. */
@@ -229,17 +188,6 @@ export class Turn {
     return this.#run.replies.next(
       (frame): frame is Reply<Type> => frame.call_id === callId && frame.type === type,
     );
-  }
-
-  /** Sends a text in small chunks, so that it appears as if it were being typed. */
-  async #write(text: string, type: 'message.delta' | 'reasoning.delta'): Promise<void> {
-    const words = text.match(/\s*\S+\s*$|\s*\S+/g) ?? [text];
-    const size = Math.max(PIECE_WORDS, Math.ceil(words.length / MAX_PIECES));
-    for (let start = 0; start < words.length; start += size) {
-      const event: RunEvent = { type, delta: words.slice(start, start + size).join('') };
-      this.#run.emit(event);
-      if (this.#pauses) await this.#run.pause(PIECE_PAUSE_MS);
-    }
   }
 }
 

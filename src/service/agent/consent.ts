@@ -3,7 +3,7 @@ import { realPathOf } from '../../node/realPathOf';
 import { binaryKindOf } from '../../shared/binaryFiles';
 import { NO_FILE, type TextWindow } from '../../shared/records/fileTools';
 import { riskOf } from './commandRisk';
-import { isThere } from './findFile';
+import { isThere } from './findPath';
 import { code, count } from './markdown';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';

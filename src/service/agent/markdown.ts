@@ -42,6 +42,12 @@ export function formerFiles(copies: readonly (string | null | undefined)[]): rea
   return [`Former versions, kept for 30 days: ${kept.slice(0, MAX_LINKS).join(', ')}${more}`];
 }
 
+/** Returns a table whose first row contains the headings. */
+export function table(rows: readonly (readonly (string | number)[])[]): string {
+  const [headings = [], ...rest] = rows.map((row) => row.map((cell) => String(cell).replaceAll('|', '\\|')));
+  return [headings, headings.map(() => '---'), ...rest].map((row) => `| ${row.join(' | ')} |`).join('\n');
+}
+
 export function bullets(lines: readonly string[]): string {
   return lines.map((line) => `- ${line}`).join('\n');
 }

@@ -2,10 +2,7 @@ import { LOCAL_MODEL } from '../../shared/plainRequests';
 import type { AgentMode, ModelCatalog } from '../../shared/protocol/rest';
 
 export const LOOK_ONLY = 'look-only';
-/** Effort at which the agent doesn't show its thoughts. */
-export const LOW_EFFORT = 'low';
 export const LOCAL_EFFORT = 'auto';
-const THINKING_EFFORTS = [LOCAL_EFFORT, LOW_EFFORT, 'medium', 'high'];
 
 /** Returns the cost of a run in dollars, or null for a language model, whose price is unknown here. */
 export function costOf(model: string): number | null {
@@ -16,7 +13,7 @@ export function costOf(model: string): number | null {
  * Returns the modes and efforts that pages offer for a message. The user chooses a mode instead of a model.
  */
 export function modelCatalog(languageModel: string | null): ModelCatalog {
-  const reasoning_efforts = languageModel === null ? [LOCAL_EFFORT, LOW_EFFORT] : THINKING_EFFORTS;
+  const reasoning_efforts = [LOCAL_EFFORT, ...(languageModel === null ? [] : ['low', 'medium', 'high'])];
   const by = languageModel === null ? '' : ` · ${languageModel}`;
   const modes: readonly AgentMode[] = [
     {

@@ -9,7 +9,7 @@ interface IndexStatus {
 const START = 'Index this project’s models';
 
 /** Tells the user where indexing can be started at any time. */
-export const HOW_TO_INDEX = `To start indexing, choose “${START}” in the menu beside the project’s name.`;
+const HOW_TO_INDEX = `To start indexing, choose “${START}” in the menu beside the project’s name.`;
 
 /**
  * Asks the user to have the project's models indexed, and waits until they are. Throws `Unable` with the

@@ -17,9 +17,6 @@ beforeEach(async () => {
 afterEach(() => service.end());
 
 const api = async (path: string) => (await service.call('GET', `/api/v1${path}`, undefined, anna)).body;
-const emptyFolder: ToolRunner = async () => {
-  return { ok: true, result: { output: { entries: [], truncated: false } } };
-};
 const noSuchFile: ToolRunner = async () => ({
   ok: false,
   error: { code: 'exec_failed', message: 'No such file' },
@@ -28,10 +25,10 @@ const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
 
 posixTest('a message is answered with a tool call and stays in the history', async () => {
   const page = await service.openChat(chat, anna);
-  page.ask('run `echo built; exit 3`', service.folder);
+  page.ask('run echo built; exit 3', service.folder);
   const started = await page.next('run.started');
   expect(started).toMatchObject({ client_run_id: 'client-run', model: 'local-agent', seq: 1 });
-  expect(await page.next('chat.updated')).toMatchObject({ name: 'Run `echo built; exit 3`' });
+  expect(await page.next('chat.updated')).toMatchObject({ name: 'Run echo built; exit 3' });
 
   expect(await page.approveNext()).toBe('echo built; exit 3');
   expect(await page.runNextCommand()).toBe('echo built; exit 3');
@@ -52,22 +49,20 @@ posixTest('a message is answered with a tool call and stays in the history', asy
 
 test('a command stays active for the rest of the chat', async () => {
   const page = await service.openChat(chat, anna);
-  page.ask('oak', service.folder, { commands: ['find-text'] });
+  page.ask('oak', service.folder, { commands: ['find'] });
   await page.next('run.started');
   const { items } = await api('/projects');
   const { items: chats } = await api(`/projects/${items[0].id}/chats`);
-  expect(chats).toMatchObject([{ id: chat.id, commands: ['find-text'] }]);
+  expect(chats).toMatchObject([{ id: chat.id, commands: ['find'] }]);
 });
 
 test('messages stay in order if the system clock is set back', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('help', service.folder);
-  await page.runNextTool(emptyFolder);
   await page.next('run.completed');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
   onTestFinished(() => void vi.useRealTimers());
   page.ask('help again', service.folder);
-  await page.runNextTool(emptyFolder);
   const { run_id, duration_ms } = await page.next('run.completed');
   expect(duration_ms).toBeGreaterThanOrEqual(0);
   expect((await runs())[0].id).toBe(run_id);
@@ -78,7 +73,7 @@ test('messages stay in order if the system clock is set back', async () => {
 
 test('a page that reconnects gets exactly the events that it missed', async () => {
   const first = await service.openChat(chat, anna);
-  first.ask('write “Hello” to notes.txt', service.folder);
+  first.ask('write notes.txt: Hello', service.folder);
   await first.runNextTool(noSuchFile);
   const { run_id, seq = 0 } = await first.next('approval.request');
   const before = [...first.runFrames];
@@ -108,7 +103,7 @@ test('only the machine that a run works on can reply to its calls', async () => 
   await service.call('POST', `/api/v1/projects/${project.id}/members`, { email: 'ben@example.com' }, anna);
   const hers = await service.openChat(chat, anna);
   const his = await service.openChat(chat, ben, { machine_id: 'another' });
-  hers.ask('run `rm plan.dwg`');
+  hers.ask('run rm plan.dwg');
   const shown = await his.next('approval.request');
   expect(shown.machine_id).toBe('machine');
   his.send({ type: 'approval.response', call_id: shown.call_id, approved: true });
@@ -127,8 +122,7 @@ test('a chat has one run at a time, and another can start after it is stopped', 
   page.send({ type: 'run.cancel', run_id });
   await page.next('run.cancelled');
   page.ask('Hello!');
-  await page.runNextTool(emptyFolder);
-  expect(await page.answer()).toContain('Write “Hello” to notes.txt');
+  expect(await page.answer()).toContain('I don’t understand');
 });
 
 test('signing out stops the runs on this machine, and leaves those on other machines alone', async () => {
@@ -179,13 +173,12 @@ test('a run fails if its events can’t be stored, and the next one works', asyn
   database.exec('ALTER TABLE lost RENAME TO events');
   database.close();
   page.ask('Hello!');
-  await page.runNextTool(emptyFolder);
-  expect(await page.answer()).toContain('Write “Hello” to notes.txt');
+  expect(await page.answer()).toContain('I don’t understand');
 });
 
 test('old events are returned in pages, limited by the number of tool calls', async () => {
   const page = await service.openChat(chat, anna);
-  page.ask('write “Hello” to notes.txt', service.folder);
+  page.ask('write notes.txt: Hello', service.folder);
   await page.runNextTool(noSuchFile);
   await page.approveNext();
   await page.runNextTool(async () => ({ ok: true, result: { status: 'completed', output: 'Created' } }));

@@ -40,6 +40,11 @@ export class ScriptedModel {
     return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}/v1`;
   }
 
+  /** Environment variables with which the app uses this model. */
+  get env() {
+    return { DOLVA_MODEL_ADDRESS: this.address, DOLVA_MODEL: 'thinker' };
+  }
+
   /** The last request as JSON. */
   get lastRequest(): string {
     return JSON.stringify(this.requests.at(-1));

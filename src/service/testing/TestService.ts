@@ -22,7 +22,7 @@ interface TestOptions extends Partial<ServiceOptions> {
 
 function startIn(dataFolder: string, { scenariosFolder, ...options }: TestOptions): Promise<RunningService> {
   const replaceAgent = (agent: Worker) => (scenariosFolder ? scenarioWorker(scenariosFolder, agent) : agent);
-  return startService({ dataFolder, pauses: false, replaceAgent, ...options });
+  return startService({ dataFolder, replaceAgent, ...options });
 }
 
 /** A service with a temporary folder, and methods for the requests that a page makes. */

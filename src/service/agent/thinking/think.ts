@@ -41,7 +41,7 @@ export async function answerWithModel(
   settings: ModelSettings,
   { chats, projects, conversations }: Memory,
 ): Promise<void> {
-  const turn = new Turn(run, request, false);
+  const turn = new Turn(run, request);
   const earlier = chats.messages(run.chatId).filter(({ run_id }) => run_id !== run.id);
   const before = earlier.map(({ role, content }) => ({ role, content }));
   const conversation = new Conversation(conversations, run.chatId, before, settings);

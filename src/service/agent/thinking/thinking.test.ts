@@ -160,6 +160,47 @@ test('replaces a file only if the model knows all of it, and means to remove mos
   expect(readFileSync(join(folder, 'rooms.csv'), 'utf8')).toBe(`${rooms}R-300\n`);
 });
 
+test('an edit is made only as the user has seen it, also if the file was saved meanwhile', async () => {
+  const edit = calls(['edit_file', { path: 'rooms.csv', old_text: 'pine', new_text: 'fir' }]);
+  const write = calls(['write_file', { path: 'rooms.csv', text: 'Hall;fir\n' }]);
+  const answerAfter = async (saved: string, toolsBefore: number, toolsAfter: number) => {
+    page.ask('Change the wood', folder);
+    await page.next('run.started');
+    for (let ran = 0; ran < toolsBefore; ran += 1) await page.runNextTool(tools);
+    file('rooms.csv', saved);
+    await page.approveNext();
+    for (let ran = 0; ran < toolsAfter; ran += 1) await page.runNextTool(tools);
+    await page.answer();
+    return [model.requests.at(-1)?.messages.at(-1).content, readFileSync(join(folder, 'rooms.csv'), 'utf8')];
+  };
+  const refusal = expect.stringContaining('was changed in the meantime');
+
+  file('rooms.csv', 'Kitchen;oak\nBath;pine\n');
+  model.will(edit, says('Done.'));
+  const sameLine = 'Kitchen;oak\nBath;old pine\n';
+  expect(await answerAfter(sameLine, 1, 2)).toEqual([refusal, sameLine]);
+
+  model.will(edit, says('Done.'));
+  const merged = 'Kitchen;beech\nBath;old fir\n';
+  expect(await answerAfter('Kitchen;beech\nBath;old pine\n', 1, 3)).toEqual([expect.any(String), merged]);
+
+  model.will(reads('rooms.csv'), write, says('Done.'));
+  expect(await answerAfter('Hall;oak\n', 3, 1)).toEqual([refusal, 'Hall;oak\n']);
+});
+
+test('never replaces an Excel file of the user', async () => {
+  file('Rooms.xlsx', 'by hand');
+  model.will(
+    calls(['save_table', { path: 'Rooms.xlsx', rows: [['Room']] }]),
+    says('I’ll choose another name.'),
+  );
+  page.ask('List the rooms', folder);
+  await page.runNextTool(tools);
+  await page.answer();
+  expect(model.lastRequest).toContain('I never replace Excel files');
+  expect(readFileSync(join(folder, 'Rooms.xlsx'), 'utf8')).toBe('by hand');
+});
+
 test('a model can’t replace lines that it hasn’t read, or no longer sees', async () => {
   const rooms = Array.from({ length: 30 }, (_, number) => `R-${number};${'-'.repeat(20)}\n`).join('');
   file('rooms.csv', rooms);

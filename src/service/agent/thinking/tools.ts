@@ -20,7 +20,7 @@ import {
   lineCount,
 } from '../consent';
 import { newFileDiff } from '../diff';
-import { findPath } from '../findFile';
+import { findPath } from '../findPath';
 import { offerIndex } from '../offerIndex';
 import type { ShellAnswer, WrittenFile } from '../outcomes';
 import { type Turn, Unable } from '../Turn';

@@ -40,12 +40,16 @@ export function ModelPopover({ label, choice, model, hasSubagents, onModelChange
           onSelect={choose}
         />
       </PopoverSection>
-      <hr className="-mx-1 my-1" />
-      <EffortPicker
-        efforts={efforts}
-        effort={effort}
-        onChange={(next) => current && next !== effort && onModelChange(current.id, next)}
-      />
+      {efforts.length > 1 && (
+        <>
+          <hr className="-mx-1 my-1" />
+          <EffortPicker
+            efforts={efforts}
+            effort={effort}
+            onChange={(next) => current && next !== effort && onModelChange(current.id, next)}
+          />
+        </>
+      )}
       {hasSubagents && (
         <>
           <hr className="-mx-1 my-1" />
