@@ -1,15 +1,18 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
+import { fieldsOf } from '../src/shared/read';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import type { App } from './driver/App';
+import { openArchicadHouse } from './driver/openArchicadHouse';
 import { openRevitHouse } from './driver/openRevitHouse';
 import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
+import { selectInArchicad } from './driver/selectInArchicad';
 import { sharedApp } from './driver/sharedApp';
 
 const WALL = { x: 7, y: 5 };
@@ -281,4 +284,25 @@ test('in Revit, shortcuts apply to what was selected, pins protect elements, and
   await person.sees('Click to place');
   await plan.click({ x: -2, y: 4 });
   await expect.poll(() => [...elements.values()].at(-1)?.category).toBe('OST_Furniture');
+});
+
+test('in Archicad, a tool draws what was picked up, and all new elements are selected when it ends', async () => {
+  const { app, person, archicad, plan } = await openArchicadHouse({ app: await sharedApp() });
+  const elements = () => [...archicad.house.elements.values()];
+  const sofa = elements().find(({ details }) => fieldsOf(details.libPart).name === 'Sofa');
+  await selectInArchicad(person, archicad, [sofa?.guid ?? '']);
+  await person.press('Pick Up Parameters');
+  await person.sees('Picked up the object’s settings');
+  const before = elements().length;
+  await person.press('Object');
+  for (const [index, x] of [-3, 0].entries()) {
+    await plan.click({ x, y: -6 });
+    if (index === 0) await app.process.until('it is there', () => elements().length === before + 1);
+  }
+  await person.key('Escape');
+  await app.process.until('both are selected', () => archicad.house.selection.size === 2);
+  const size = { x: 2.4, y: 0.95 };
+  for (const { details } of elements().slice(before)) {
+    expect(details).toMatchObject({ libPart: { name: 'Sofa' }, dimensions: size });
+  }
 });

@@ -34,17 +34,27 @@ test('picking up an element reads the settings that can be transferred', () => {
 });
 
 test('the tool draws with the picked-up settings and keeps its geometry method', () => {
-  const picked = { type: 'Wall', layer: 2, values: { height: 3, structureId: 'composite:X', other: 1 } };
+  const described = {
+    layerIndex: 2,
+    details: { height: 3, referenceLineLocation: 'Outside', relativeTopStory: 1, other: 1 },
+  };
   const before = { wall: { method: 'chained', values: { height: 2, thickness: 0.3 } } };
-  expect(pickedSettings(picked, before)).toMatchObject({
+  const picked = pickedSettings('Wall', described, before);
+  expect(picked).toMatchObject({
     tool: 'wall',
     settings: {
       method: 'chained',
-      values: { height: 3, thickness: 0.3, structure: 'composite:X', layerIndex: 2 },
+      values: {
+        height: 3,
+        thickness: 0.3,
+        referenceLineLocation: 'Outside',
+        topLink: '1',
+        layerIndex: 2,
+      },
     },
   });
-  expect(pickedSettings(picked, before)?.settings.values).not.toHaveProperty('other');
-  expect(pickedSettings({ ...picked, type: 'Drawing' }, before)).toBeNull();
+  expect(picked?.settings.values).not.toHaveProperty('other');
+  expect(pickedSettings('Drawing', described, before)).toBeNull();
 });
 
 test('injected settings are combined into few operations', () => {

@@ -19,7 +19,7 @@ import type {
 import { mergeEditSpecs, operationsOf } from '../edits/operations';
 import { infoFieldsOf } from '../fields/infoFields';
 import { activePlan } from '../store/readers';
-import { initialDrawSettings } from '../tools/settings/toolSettings';
+import { initialDrawSettings, resolveToolValues } from '../tools/settings/toolSettings';
 import { TOOLS } from '../tools/table';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -65,22 +65,21 @@ export function pickUpFields(
 }
 
 /**
- * Returns the tool for elements of this type, with the copied settings applied, or null if no tool draws
- * them.
+ * Returns the tool that draws elements of this type, with the settings of an element as Archicad describes it.
+ * Returns null if no tool draws them.
  */
 export function pickedSettings(
-  { type, layer, values }: PickedParameters,
+  type: string,
+  described: Fields,
   drawSettings: ArchicadEditorState['drawSettings'],
 ): { readonly tool: string; readonly label: string; readonly settings: DrawSettings } | null {
   const spec = TOOLS.find(({ draws }) => draws?.kind === type);
   if (!spec) return null;
   const { tool, label, draws } = spec;
   const before = drawSettings[tool] ?? initialDrawSettings(spec);
-  const picked: Record<string, unknown> = { ...values, structure: values.structureId, layerIndex: layer };
-  const known = (draws?.settings ?? []).flatMap(({ key }) =>
-    picked[key] === undefined ? [] : [[key, picked[key]] as const],
-  );
-  return { tool, label, settings: { ...before, values: { ...before.values, ...Object.fromEntries(known) } } };
+  // Archicad describes its defaults in the same way.
+  const picked = resolveToolValues(draws?.settings ?? [], {}, described);
+  return { tool, label, settings: { ...before, values: { ...before.values, ...picked } } };
 }
 
 /**
@@ -138,7 +137,8 @@ export async function pickUp(editor: ArchicadEditor): Promise<void> {
   const details = !entry?.error && isRecord(entry?.details) ? entry.details : undefined;
   const picked = pickUpFields(element, details, plan);
   pickedIn.set(editor, picked);
-  const drawing = pickedSettings(picked, store.getState().drawSettings);
+  const described = { ...entry, layerIndex: element.layer };
+  const drawing = pickedSettings(element.type, described, store.getState().drawSettings);
   if (drawing) store.getState().setDrawSettings(drawing.tool, drawing.settings);
   const type = element.type.toLowerCase();
   const tool = drawing ? `: the ${drawing.label} tool draws with them` : '';
