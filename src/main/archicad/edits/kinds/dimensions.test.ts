@@ -40,6 +40,7 @@ test('a dimension is attached to the points of the elements below it', async () 
     result: {
       failed: [{ id: 'new:0', message: 'A dimension needs two points.' }],
       createdByOp: [[null, expect.any(String), expect.any(String)]],
+      warnings: Array(2).fill('Some points could not be tied to their elements: they stay fixed.'),
     },
   });
   // The temporary dimensions that served to identify the points have been deleted.

@@ -267,14 +267,17 @@ async function createAnchoredDimension(
     });
 
   const warnings: string[] = [];
-  const tied = points.filter((point) => anchors.has(point));
+  const onElements = points.filter(({ element }) => element !== undefined);
+  let tied = points.filter((point) => anchors.has(point));
   let made = await make(tied.length > 0);
   if (tied.length > 0 && !(made.id && (await holds(archicad, made.id, tied)))) {
     if (made.id) await archicad.run({ op: 'ac.delete', ids: [made.id] });
+    tied = [];
     made = await make(false);
-    if (made.id) warnings.push('Some points could not be tied to their elements: they stay fixed.');
   }
   if (!made.id) return { made, warnings };
+  if (tied.length < onElements.length)
+    warnings.push('Some points could not be tied to their elements: they stay fixed.');
   const fields = { ...settings, ...(layerIndex !== undefined && { layerIndex }) };
   if (Object.keys(fields).length > 0) {
     const writing = modifyElements(archicad, 'Dimension', [{ id: made.id, fields }]);
