@@ -110,7 +110,14 @@ function Parts({ type, chosen, onPick }: PartsProps) {
           ? 'From the libraries loaded in this project.'
           : `This Archicad plugin cannot list ${type.toLowerCase()}s on their own: every object is listed. Update it in Settings → Plugins for the right list.`}
       </p>
-      <SearchField value={query} placeholder="Search library parts" onChange={setQuery} />
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (found?.[0]) onPick(found[0].name);
+        }}
+      >
+        <SearchField value={query} placeholder="Search library parts" onChange={setQuery} />
+      </form>
       <div className="flex h-[320px] gap-3">
         <ul className="min-w-0 flex-1 overflow-y-auto rounded-md border border-(--ac-separator) p-1">
           {note && <li className="px-1.5 py-1 text-(--ac-text-3)">{note}</li>}
