@@ -79,6 +79,7 @@ export class DrawingToolSession<State> {
   #tool: DrawingTool<State> | null = null;
   #canvas: ToolCanvasBinding | null = null;
   #progress = initialProgress();
+  #selectedAtEnd: readonly string[] | undefined;
   #unsubscribe: Stop | null = null;
 
   constructor(host: ToolHost<State>) {
@@ -105,13 +106,16 @@ export class DrawingToolSession<State> {
     if (!host.canStart(spec)) return;
     this.#tool?.finish?.();
     this.stop('cancel');
+    let placed: readonly string[] = [];
     const tool: DrawingTool<State> = host.makeTool(spec, {
       ...this.#context,
       placed: (guids) => {
-        // The program may respond after the user has gone on to another tool.
-        if (this.#tool !== tool) return;
-        this.#progress.placed = [...new Set([...this.#progress.placed, ...guids])];
-        host.setLastPlaced(this.#progress.placed);
+        placed = [...new Set([...placed, ...guids])];
+        if (this.#tool === tool) {
+          this.#progress.placed = placed;
+          host.setLastPlaced(placed);
+          // The program may respond after the user has ended the tool or gone on to another one.
+        } else if (this.#tool === null) this.#selectLate(placed);
       },
     });
     this.#tool = tool;
@@ -146,7 +150,16 @@ export class DrawingToolSession<State> {
     this.#host.setLastPlaced([]);
     if (reason !== 'external') this.#host.setTool(null);
     if (reason === 'exit' && placed.length > 0) this.#host.selectPlaced(placed);
+    this.#selectedAtEnd = this.#host.selected?.();
     this.#redraw();
+  }
+
+  /** Selects elements of which some were placed after the tool has ended, unless the user has selected others. */
+  #selectLate(placed: readonly string[]): void {
+    const selected = this.#host.selected?.();
+    if (!selected || String(selected) !== String(this.#selectedAtEnd)) return;
+    this.#host.selectPlaced(placed);
+    this.#selectedAtEnd = this.#host.selected?.();
   }
 
   active(): DrawingTool<State> | null {

@@ -130,6 +130,8 @@ export interface ToolHost<State> {
   toolRunning(state: State): boolean;
   setLastPlaced(guids: readonly string[]): void;
   selectPlaced(guids: readonly string[]): void;
+  /** Returns the selection. Without this function, only elements that were placed before the tool ends are selected. */
+  selected?(): readonly string[];
   subscribe(listener: (state: State, previous: State) => void): () => void;
 }
 

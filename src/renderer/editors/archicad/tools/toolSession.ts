@@ -96,6 +96,7 @@ export function createToolSession(
     toolRunning: ({ modifyTool, drawTool }) => modifyTool !== null || drawTool !== null,
     setLastPlaced: (ids) => placed.setState({ ids }),
     selectPlaced: (placed) => state().setSelected(placed),
+    selected: () => state().selected,
     subscribe: store.subscribe,
   });
 }

@@ -234,6 +234,21 @@ test('Escape cancels the chain, then ends the tool and selects the new elements'
   expect(hand.store.getState()).toMatchObject({ drawTool: null, selected: ['new 0'] });
 });
 
+test('an element that Archicad places after the tool has ended is selected, unless the user has selected others', async () => {
+  for (const chosen of [['earlier'], ['other']]) {
+    const hand = new ToolHand();
+    hand.store.getState().setSelected(['earlier']);
+    hand.take(lineTool);
+    hand.click(A, B);
+    hand.key('Enter');
+    hand.tools.escape();
+    expect(hand.store.getState()).toMatchObject({ drawTool: null, selected: ['earlier'] });
+    hand.store.getState().setSelected(chosen);
+    await new Promise(setImmediate);
+    expect(hand.store.getState().selected).toEqual(chosen[0] === 'other' ? chosen : ['new 0']);
+  }
+});
+
 test('a wall is sent with only the chosen settings, and drawn with its final thickness', () => {
   const hand = new ToolHand();
   const details = { begThickness: 0.2, referenceLineLocation: 'Outside', flipped: false };
