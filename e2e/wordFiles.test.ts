@@ -372,16 +372,14 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
   const member = (left: number, top: number, width: number, height: number) =>
     `style="position:absolute;left:${left};top:${top};width:${width};height:${height}"`;
   // The group is 400 points wide, and its own unit is a tenth of a point.
-  const group = `<w:pict><v:group style="position:absolute;margin-left:50pt;margin-top:200pt;width:400pt;height:200pt;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" coordsize="4000,2000" coordorigin="1000,0">
+  const group = `<w:pict><v:group style="position:absolute;z-index:1;margin-left:50pt;margin-top:200pt;width:400pt;height:200pt;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" coordsize="4000,2000" coordorigin="1000,0">
     <v:shape type="#_x0000_t75" ${member(1000, 0, 2000, 2000)}><v:imagedata r:id="photo"/></v:shape>
     <v:shape type="#_x0000_t202" ${member(1200, 200, 800, 300)} stroked="f"><v:textbox><w:txbxContent><w:p><w:r><w:t>Crack</w:t></w:r></w:p></w:txbxContent></v:textbox></v:shape>
     <v:line from="3200,1000" to="4800,1000" strokecolor="blue" strokeweight="6pt"/>
-    <v:shapetype id="tip" coordsize="20,20" adj="5,0" path="m,l20,0@0@1xe"><v:formulas><v:f eqn="val #0"/><v:f eqn="sum #1 height 0"/></v:formulas></v:shapetype>
-    <v:shape type="#tip" adj=",20" fillcolor="#f0f" stroked="f" ${member(3600, 100, 400, 200)}/>
     <v:shape coordsize="10,10" path="ar0,0,10,10,0,5,5,0e" ${member(0, 0, 9, 9)}/>
   </v:group></w:pict>`;
-  // LibreOffice states the origin for the members only, and that the group is behind the text only for newer programs.
-  const behind = `<mc:AlternateContent><mc:Choice><w:drawing><wp:anchor behindDoc="1"/></w:drawing></mc:Choice><mc:Fallback><w:pict><v:group style="position:absolute;margin-left:0;margin-top:380pt;width:100pt;height:50pt" coordsize="10,10"><v:rect style="position:absolute;width:10;height:10;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" fillcolor="#ffa500" stroked="f"/></v:group></w:pict></mc:Fallback></mc:AlternateContent>`;
+  // LibreOffice states the origin for the members only, and not that the group is behind the text.
+  const behind = `<mc:AlternateContent><mc:Choice/><mc:Fallback><w:pict><v:group style="position:absolute;margin-left:0;margin-top:380pt;width:100pt;height:50pt" coordsize="10,10"><v:rect style="position:absolute;width:10;height:10;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" fillcolor="#ffa500" stroked="f"/></v:group></w:pict></mc:Fallback></mc:AlternateContent>`;
   const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
@@ -412,20 +410,14 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     photo: [60, 390],
     'group behind the photo': [20, 390],
     label: [140, 245],
-    arrow: [350, 300],
-    callout: [325, 215],
-    'tip below its frame': [322, 240],
-    paper: [345, 240],
+    line: [350, 303],
   };
   expect(Object.entries(places).map(([name, [x = 0, y = 0]]) => [name, colourAt(x, y)])).toEqual([
     ['logo', 'ff0000'],
     ['photo', '00ff00'],
     ['group behind the photo', 'ffa500'],
     ['label', 'ffffff'],
-    ['arrow', '0000ff'],
-    ['callout', 'ff00ff'],
-    ['tip below its frame', 'ff00ff'],
-    ['paper', 'ffffff'],
+    ['line', '0000ff'],
   ]);
 });
 

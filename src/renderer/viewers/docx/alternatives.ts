@@ -7,14 +7,6 @@ export function keepFallbacks(root: Element): boolean {
   const pairs = root.querySelectorAll('AlternateContent');
   for (const pair of pairs) {
     const kept = ['Fallback', 'Choice'].map((name) => pair.querySelector(`:scope > ${name}`)).find(Boolean);
-    // LibreOffice leaves out of the fallback that a shape is behind the text, which it would cover.
-    if (pair.querySelector(':scope > Choice anchor[behindDoc="1"]')) {
-      for (const shape of pair.querySelectorAll(
-        ':scope > Fallback > pict > [style]:not([style*="z-index"])',
-      )) {
-        shape.setAttribute('style', `${shape.getAttribute('style')};z-index:-1`);
-      }
-    }
     pair.replaceWith(...(kept?.childNodes ?? []));
   }
   return pairs.length > 0;

@@ -6,6 +6,9 @@ const SINGLE = 1.2;
 /** Usual font size in points, for which documents choose the minimum height of their lines. */
 const TEXT_SIZE = 11;
 
+/** Highest brightness of a background, from 0 to 255, on which Word writes in white. */
+const DARK = 61;
+
 /** Fonts that replace those that this computer lacks, keyed by Word's name of their family. */
 const SUBSTITUTES: Readonly<Record<string, string>> = { swiss: 'Arial', modern: 'Courier New' };
 
@@ -14,7 +17,13 @@ const SUBSTITUTES: Readonly<Record<string, string>> = { swiss: 'Arial', modern: 
  * inherit it from their paragraph, table and document as in Word, so that list numbers have it as well, and a
  * text in the default style has the font of this style.
  */
-export function correctFormats({ parts, stylesPart, themePart, fontTablePart }: WordFile): void {
+export function correctFormats({
+  parts,
+  stylesPart,
+  themePart,
+  fontTablePart,
+  settingsPart,
+}: WordFile): void {
   const substitutes = new Map(
     fontTablePart?.fonts.map(({ name, family }) => [name, SUBSTITUTES[family ?? '']]),
   );
@@ -35,12 +44,32 @@ export function correctFormats({ parts, stylesPart, themePart, fontTablePart }: 
   }
   const formats = styles.flatMap((style) => style.styles.map(({ values }) => values));
   const nodes = parts.flatMap((part) => [...nodesOf(part)]);
-  for (const node of nodes) if (node.type === 'paragraph') takeCommonFormat(node);
+  const hasPageColour = settingsPart?._xmlDocument.querySelector('displayBackgroundShape');
+  for (const node of nodes) {
+    if (node.type === 'document' && !hasPageColour) node.cssStyle = {};
+    if (node.type === 'paragraph') takeCommonFormat(node);
+    correctColour(node);
+  }
   for (const css of [...formats, ...nodes.map(({ cssStyle }) => cssStyle)]) {
     const { 'line-height': height, 'font-family': fonts } = css ?? {};
     if (css && height) css['line-height'] = correctedHeight(height);
     if (css && fonts) css['font-family'] = withSubstitute(fonts);
+    // The library writes this for "automatic", which is white on dark backgrounds.
+    if (css?.color === 'black') css.color = 'light-dark(black, white)';
   }
+}
+
+/** Makes texts without a colour of their own readable on their background, as Word does. */
+function correctColour({ type, cssStyle: css }: WordNode): void {
+  const background = css?.['background-color'] ?? 'none';
+  if (!css || /^(none|inherit|transparent)$/.test(background)) return;
+  const [, ...parts] = /^#(..)(..)(..)$/.exec(background) ?? [];
+  const [red = 255, green = 255, blue = 255] = parts.map((part) => Number.parseInt(part, 16));
+  const isDark = background === 'black' || 0.299 * red + 0.587 * green + 0.114 * blue < DARK;
+  // A text can be marked in a light colour within a dark cell.
+  if (!isDark && type !== 'run') return;
+  css['color-scheme'] = isDark ? 'dark' : 'light';
+  css.color ??= 'black';
 }
 
 /** Gives a paragraph the format that all its texts have, for its number and the height of its lines. */

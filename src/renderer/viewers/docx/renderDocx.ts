@@ -4,7 +4,6 @@ import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { eachInSlices } from '../../models/eachInSlices';
 import { yieldToEventLoop } from '../../models/yieldToEventLoop';
 import { keepFallbacks } from './alternatives';
-import { correctAutomaticColours } from './automaticColours';
 import { besideOthers, type DocumentComment, readComments } from './comments';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
@@ -137,7 +136,7 @@ interface RenderedFile extends ShownDocument {
 async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   const file = await parseDocx(bytes, OPTIONS);
   const pictures: Picture[] = [];
-  const missingShapes: Element[] = [];
+  const missingDrawings = new Set<Element | null>();
   let hasChanges = false;
   let charts = 0;
   let texts = 0;
@@ -151,7 +150,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
     const changes = [
       keepFallbacks(root),
       COMPLETED[root.localName]?.(root),
-      completeShapes(root, missingShapes),
+      completeShapes(root, missingDrawings),
       readPictures(root, pictures),
       closeParagraphs(root, file),
     ];
@@ -159,7 +158,6 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   }
   placePictures(file, pictures);
   correctFormats(file);
-  correctAutomaticColours(file);
   const toUrl = file.blobToURL.bind(file);
   file.blobToURL = async (blob, path) => {
     const url = await toUrl(blob, path);
@@ -179,7 +177,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   markHeadings(elements, file.stylesPart?.styles ?? []);
   return {
     nodes,
-    missing: { charts, drawings: missingShapes.length, texts },
+    missing: { charts, drawings: missingDrawings.size, texts },
     placeTabs: findTabs(elements),
     comments: findComments(elements),
     hasChanges,

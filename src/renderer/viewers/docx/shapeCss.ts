@@ -1,6 +1,5 @@
 import { positionOnPage } from './pagePosition';
 import { type Box, colourOf, isInCell, isOn, lengthOf, numberOf, pairOf, styleOf } from './vml';
-import { type Point, readPath, sizeOf } from './vmlPath';
 
 /** Distance in points from the left margin from which a floating object stands on the right of the text. */
 export const RIGHT_HALF = 120;
@@ -16,9 +15,6 @@ const AREAS: Readonly<Record<string, string>> = {
   'top-margin-area': 'topMargin',
   'bottom-margin-area': 'bottomMargin',
 };
-
-/** Width of a line in points from which its arrowheads grow with it. */
-const MIN_HEAD = 2;
 
 export type Css = Readonly<Record<string, string | undefined>>;
 
@@ -55,7 +51,8 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
   if (wrap === 'none' || (isInHeader && !isBesideText)) {
     return {
       position: 'absolute',
-      'z-index': String(Number.parseInt(style.get('z-index') ?? '', 10) || 0),
+      // LibreOffice doesn't say which shapes are behind the text.
+      'z-index': style.get('z-index') ?? '-1',
       ...size,
       ...positionOnPage(
         { ...x, distance: pt(frame.left), size: pt(frame.width) },
@@ -85,55 +82,11 @@ export function frameCss(shape: Element, text: Element | null): Css {
     'align-content': { middle: 'center', bottom: 'end' }[styleOf(shape).get('v-text-anchor') ?? ''],
     ...(text && { padding: [top, right, bottom, left].join(' ') }),
     ...(isOn(shape, 'filled', true) && { background: fillOf(shape) }),
-    ...(isOn(shape, 'stroked', true) && {
-      border: `${pt(strokeWidth(shape))} ${isDashed(shape) ? 'dashed' : 'solid'} ${strokeColour(shape)}`,
-    }),
+    ...(isOn(shape, 'stroked', true) && { border: strokeOf(shape) }),
     ...(shape.localName === 'oval' && { 'border-radius': '50%' }),
     ...(shape.localName === 'roundrect' && {
       'border-radius': `${100 * numberOf(shape.getAttribute('arcsize'), 0.2)}%`,
     }),
-  };
-}
-
-/**
- * Returns CSS that draws the outline of a shape, or null if it has none that can be read. The tip of a callout is
- * outside of the frame, where only a border can have a picture.
- */
-export function outlineCss(shape: Element, type: Element | undefined, { width, height }: Box): Css | null {
-  const parts = readPath(shape, type);
-  if (!parts) return null;
-  const [columns, rows] = sizeOf(shape, type);
-  const [left, top] = pairOf(shape.getAttribute('coordorigin'));
-  const flip = styleOf(shape).get('flip') ?? '';
-  let [minX, minY, maxX, maxY] = [0, 0, width, height];
-  const place = (point: Point): string => {
-    const across = (point[0] - left) / (columns || 1);
-    const down = (point[1] - top) / (rows || 1);
-    const x = width * (flip.includes('x') ? 1 - across : across);
-    const y = height * (flip.includes('y') ? 1 - down : down);
-    [minX, minY, maxX, maxY] = [Math.min(minX, x), Math.min(minY, y), Math.max(maxX, x), Math.max(maxY, y)];
-    return `${x.toFixed(2)} ${y.toFixed(2)}`;
-  };
-  const isShown = (name: string) => isOn(shape, name, isOn(type, name, true));
-  const weight = isShown('stroked') ? strokeWidth(shape) : 0;
-  const head = headSize(weight);
-  const paths = parts.map(({ steps, isFilled, isStroked }) => {
-    const path = steps.map(([letter, points]) => letter + points.map(place).join(' ')).join('');
-    const fill = isFilled && isShown('filled') ? fillOf(shape) : 'none';
-    const stroke = isStroked && weight > 0 ? strokeColour(shape) : 'none';
-    const ends = ['start', 'end'].map((end) => (hasHead(shape, end) ? `marker-${end}="url(#head)"` : ''));
-    return `<path d="${path}" fill="${fill}" stroke="${stroke}" ${ends.join(' ')}/>`;
-  });
-  const dashes = isDashed(shape) ? `stroke-dasharray="${4 * weight} ${3 * weight}"` : '';
-  const marker = `<marker id="head" viewBox="0 0 2 2" refX="2" refY="1" markerWidth="${head}" markerHeight="${head}" markerUnits="userSpaceOnUse" orient="auto-start-reverse"><path d="M0 0L2 1L0 2Z" fill="${strokeColour(shape)}"/></marker>`;
-  // Lines and arrowheads are also drawn beside the points.
-  const view = [minX - head, minY - head, maxX - minX + 2 * head, maxY - minY + 2 * head].join(' ');
-  const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${view}">${marker}<g stroke-width="${weight}" ${dashes}>${paths.join('')}</g></svg>`;
-  const outsets = [-minY, maxX - width, maxY - height, -minX].map((distance) => pt(distance + head));
-  return {
-    background: 'none',
-    border: 'none',
-    'border-image': `url("data:image/svg+xml,${encodeURIComponent(picture)}") 0 fill / 0 / ${outsets.join(' ')}`,
   };
 }
 
@@ -150,51 +103,26 @@ export const lettersCss = (shape: Element): Css => ({
   'white-space': 'nowrap',
 });
 
-const strokeWidth = (shape: Element) => lengthOf(shape.getAttribute('strokeweight') ?? '0.75pt');
-const isDashed = (shape: Element) =>
-  /dash|dot/i.test(shape.querySelector(':scope > stroke')?.getAttribute('dashstyle') ?? '');
-/** Returns the length and width of arrowheads. */
-const headSize = (weight: number) => 3 * Math.max(weight, MIN_HEAD);
-/** Whether a line has an arrowhead at its start or end. */
-const hasHead = (shape: Element, end: string) =>
-  !/^(none)?$/.test(shape.querySelector(':scope > stroke')?.getAttribute(`${end}arrow`) ?? '');
-const strokeColour = (shape: Element) => colourOf(shape.getAttribute('strokecolor'), 'black');
+/** Returns the outline of a shape, which is also how a line is drawn. */
+function strokeOf(shape: Element): string {
+  const width = lengthOf(shape.getAttribute('strokeweight') ?? '0.75pt');
+  const dashes = shape.querySelector(':scope > stroke')?.getAttribute('dashstyle') ?? '';
+  return `${pt(width)} ${/dash|dot/i.test(dashes) ? 'dashed' : 'solid'} ${colourOf(shape.getAttribute('strokecolor'), 'black')}`;
+}
 
-/**
- * Returns CSS that draws a straight line, with its arrowheads, from one corner of its frame to the opposite
- * one.
- */
+/** Returns CSS that draws a straight line from one corner of its frame to the opposite one. */
 export function lineCss(shape: Element, { width, height }: Box): Css {
   const flip = styleOf(shape).get('flip') ?? '';
   const [x1, y1] = pairOf(shape.getAttribute('from'), Number.parseFloat);
   const [x2, y2] = pairOf(shape.getAttribute('to'), Number.parseFloat);
-  const isLeftwards = flip.includes('x') || x2 < x1;
-  const isUpwards = flip.includes('y') || y2 < y1;
-  const weight = strokeWidth(shape);
-  const head = headSize(weight);
-  const length = Math.hypot(width, height);
-  const angle = Math.atan2(isUpwards ? -height : height, isLeftwards ? -width : width);
-  const edge = (head - weight) / 2;
-  /** Upper half of an arrowhead, from the line to its tip. */
-  const tip = [
-    [head, edge],
-    [head, 0],
-    [0, head / 2],
-  ] as const;
-  const upper: readonly (readonly [x: number, y: number])[] = [
-    ...(hasHead(shape, 'start') ? tip.toReversed() : [[0, edge] as const]),
-    ...(hasHead(shape, 'end') ? tip.map(([x, y]) => [length - x, y] as const) : [[length, edge] as const]),
-  ];
-  const lower = upper.map(([x, y]) => [x, head - y] as const).reverse();
+  const isRising = (flip.includes('x') || x2 < x1) !== (flip.includes('y') || y2 < y1);
   return {
     position: 'absolute',
-    left: pt(isLeftwards ? width : 0),
-    top: pt((isUpwards ? height : 0) - head / 2),
-    width: pt(length),
-    height: pt(head),
-    background: strokeColour(shape),
-    'clip-path': `polygon(${[...upper, ...lower].map((point) => point.map(pt).join(' ')).join()})`,
-    'transform-origin': '0 50%',
-    rotate: `${angle}rad`,
+    left: '0',
+    top: pt(isRising ? height : 0),
+    width: pt(Math.hypot(width, height)),
+    'border-top': strokeOf(shape),
+    'transform-origin': '0 0',
+    rotate: `${Math.atan2(isRising ? -height : height, width)}rad`,
   };
 }

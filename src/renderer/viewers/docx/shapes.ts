@@ -1,4 +1,4 @@
-import { type Css, frameCss, lettersCss, lineCss, outlineCss, placeInText, pt, sizeCss } from './shapeCss';
+import { type Css, frameCss, lettersCss, lineCss, placeInText, pt, sizeCss } from './shapeCss';
 import { type Box, boxOf, EMU, frameOf, numberOf, pairOf, styleOf } from './vml';
 
 /** Numbers of Word's own shapes. */
@@ -13,7 +13,7 @@ const LETTER_WIDTH = 0.65;
  * turns these into elements of the page. A group becomes a box that contains its members. Returns whether
  * anything had to be changed.
  */
-export function completeShapes(root: Element, missing: Element[]): boolean {
+export function completeShapes(root: Element, missing: Set<Element | null>): boolean {
   const boxes = new ShapeBoxes(root, missing);
   const drawings = root.querySelectorAll('r > pict, r > object');
   for (const drawing of drawings) {
@@ -26,7 +26,7 @@ export function completeShapes(root: Element, missing: Element[]): boolean {
     );
   }
   // Some programs store drawings without a fallback.
-  missing.push(...root.querySelectorAll('graphicData[uri*="/wordprocessing"]'));
+  for (const drawing of root.querySelectorAll('graphicData[uri*="/wordprocessing"]')) missing.add(drawing);
   return drawings.length > 0;
 }
 
@@ -34,16 +34,11 @@ export function completeShapes(root: Element, missing: Element[]): boolean {
 const isShape = (element: Element) => element.matches('[style], line');
 
 class ShapeBoxes {
-  /** Word's own shapes that the part uses, keyed by the references to them. */
-  readonly #types: ReadonlyMap<string, Element>;
-
   constructor(
     private readonly root: Element,
-    /** Receives the shapes that can't be drawn. */
-    private readonly missing: Element[],
-  ) {
-    this.#types = new Map([...root.querySelectorAll('shapetype')].map((type) => [`#${type.id}`, type]));
-  }
+    /** Receives the drawings that can't be shown, or not completely. */
+    private readonly missing: Set<Element | null>,
+  ) {}
 
   /** Returns a shape as a text box, or null if it can't be drawn or is hidden. */
   draw(shape: Element, frame: Box, place: Css): Element | null {
@@ -61,15 +56,13 @@ class ShapeBoxes {
     const text = part('textbox');
     const words = part('textpath')?.getAttribute('string');
     if (words) return this.#box({ ...css, ...lettersCss(shape) }, this.#letters(words, frame));
-    const definition = this.#types.get(shape.getAttribute('type') ?? '');
-    const outline = type === TEXT_BOX ? null : outlineCss(shape, definition, frame);
-    if (text || outline || type === TEXT_BOX || /^(rect|roundrect|oval)$/.test(shape.localName)) {
+    if (text || type === TEXT_BOX || /^(rect|roundrect|oval)$/.test(shape.localName)) {
       return this.#box(
-        { ...css, ...frameCss(shape, text), ...outline },
+        { ...css, ...frameCss(shape, text) },
         text?.querySelector('txbxContent') ?? this.#text([]),
       );
     }
-    this.missing.push(shape);
+    this.missing.add(shape.closest('pict, object'));
     return null;
   }
 
