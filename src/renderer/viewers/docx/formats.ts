@@ -11,6 +11,8 @@ const DARK = 61;
 
 /** Fonts that replace those that this computer lacks, keyed by Word's name of their family. */
 const SUBSTITUTES: Readonly<Record<string, string>> = { swiss: 'Arial', modern: 'Courier New' };
+/** Word's default fonts, whose family other programs state wrongly or not at all. */
+const DEFAULT_FONT = /^(Aptos|Calibri)/;
 
 /**
  * Corrects fonts and line heights. The library writes the format of a style for each text in it. Here, the texts
@@ -24,14 +26,14 @@ export function correctFormats({
   fontTablePart,
   settingsPart,
 }: WordFile): void {
-  const substitutes = new Map(
-    fontTablePart?.fonts.map(({ name, family }) => [name, SUBSTITUTES[family ?? '']]),
-  );
+  const families = new Map(fontTablePart?.fonts.map(({ name, family }) => [name, family]));
   /** Adds a substitute after the first font of a list, because the others are for Asian letters. */
-  const withSubstitute = (fonts: string) =>
-    fonts.replace(/^(['"]?)([^,'"]+)\1/, (font, _, name) =>
-      [font, substitutes.get(name) ?? []].flat().join(),
-    );
+  const withSubstitute = (fonts: string) => {
+    const [first = '', name = ''] = /^['"]?([^,'"]+)['"]?/.exec(fonts) ?? [];
+    const family = DEFAULT_FONT.test(name) ? 'swiss' : families.get(name);
+    const substitute = SUBSTITUTES[family ?? ''];
+    return substitute ? `${first}, ${substitute}${fonts.slice(first.length)}` : fonts;
+  };
   const { majorFont, minorFont } = themePart?.theme?.fontScheme ?? {};
   for (const font of [majorFont, minorFont]) {
     if (font?.latinTypeface) font.latinTypeface = withSubstitute(font.latinTypeface);

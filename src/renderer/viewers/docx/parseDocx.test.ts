@@ -15,6 +15,11 @@ test.each([
     `<w:numbering xmlns:w="${STRICT}/wordprocessingml/main"/><R Type="${STRICT}/officeDocument/relationships/styles"/>`,
     `<w:numbering xmlns:w="${USUAL}/wordprocessingml/2006/main"/><R Type="${USUAL}/officeDocument/2006/relationships/styles"/>`,
   ],
+  [
+    'fonts for Asian letters are left out, unless there is one for others as well',
+    '<w:rFonts w:eastAsia="Batang"/><w:rFonts w:eastAsia="Batang" w:ascii="Arial"/>',
+    '<w:rFonts w:eastAsia="Batang" w:ascii="Arial"/>',
+  ],
 ])('%s', (_title, text, expected) => {
   expect(readable(text)).toBe(expected);
 });

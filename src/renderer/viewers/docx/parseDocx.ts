@@ -19,6 +19,9 @@ const STRICT_NAME = /http:\/\/purl\.oclc\.org\/ooxml\/(\w+)\/(\w+)/g;
 const PICTURES =
   /<mc:AlternateContent[^>]*>\s*<mc:Choice[^>]*>\s*<pic:blipFill.*?<mc:Fallback[^>]*>(.*?)<\/mc:Fallback>\s*<\/mc:AlternateContent>/gs;
 
+/** Matches a choice of fonts for Asian letters only, which the library would use for all letters. */
+const ASIAN_FONTS = /<w:rFonts(?![^>]*\sw:ascii)[^>]*\/>/g;
+
 /** Parses a Word file. Throws if it is too long for a window. */
 export async function parseDocx(bytes: Uint8Array, options: Partial<Options>): Promise<WordFile> {
   const archive = await JSZip.loadAsync(bytes);
@@ -47,8 +50,13 @@ export function readable(text: string): string {
   const needed = root.replaceAll(/\sxmlns:([\w-]+)="[^"]*"/g, (declaration, prefix) =>
     text.includes(`${prefix}:`) ? declaration : '',
   );
-  return text
-    .replace(root, () => needed)
-    .replaceAll(STRICT_NAME, 'http://schemas.openxmlformats.org/$1/2006/$2')
-    .replaceAll(PICTURES, '$1');
+  return (
+    text
+      .replace(root, () => needed)
+      .replaceAll(STRICT_NAME, 'http://schemas.openxmlformats.org/$1/2006/$2')
+      .replaceAll(PICTURES, '$1')
+      .replaceAll(ASIAN_FONTS, '')
+      // The library expects the indent of a table under the same name as that of a paragraph.
+      .replaceAll('<w:tblInd w:w=', '<w:tblInd w:left=')
+  );
 }
