@@ -70,10 +70,11 @@ test('a message that waited is not sent again after a backup was restored', asyn
   cpSync(backup, join(machine.userData, 'unsent'), { recursive: true });
   app = await App.start(options);
   await app.person.click('Harbour House');
-  await app.person.sees('the chat has gone on since');
-  await app.person.sees('Send now');
+  await app.person.sees('Harbour House contains');
   await wait(1_000);
-  expect((await app.person.shown()).match(/Harbour House contains/g)).toHaveLength(1);
+  const shown = await app.person.shown();
+  expect(shown.match(/Harbour House contains/g)).toHaveLength(1);
+  expect(shown).not.toContain('Send now');
 });
 
 test('a permission granted in one window applies to all windows', async () => {

@@ -49,9 +49,26 @@ export class ActiveRuns {
     return [...this.#atWork.keys()].some((run) => run.receiveAfterStop(client, frame));
   }
 
+  /**
+   * Begins a run with a message. The page sends the message again if it doesn't know whether it has arrived, and
+   * gets the events of the run that it has begun.
+   */
   start(client: Client, request: RunStartFrame): void {
     const { chatId, userId, machineId } = client;
-    const { client_run_id, message } = request;
+    const { client_run_id, last_run_id, message } = request;
+    const { runs } = this.around;
+    const known = runs.eventsOfMessage(chatId, client_run_id);
+    if (known.length > 0) {
+      for (const frame of known) client.send(frame);
+      return;
+    }
+    if (last_run_id !== undefined && runs.hasLater(chatId, last_run_id)) {
+      throw new ServiceFailure(
+        409,
+        'chat_has_gone_on',
+        'The message was not sent, because the chat has gone on since. Send it if it is still needed.',
+      );
+    }
     if (this.in(chatId)) {
       throw new ServiceFailure(
         409,
@@ -62,6 +79,7 @@ export class ActiveRuns {
     const beginning = {
       id: randomUUID(),
       chat_id: chatId,
+      client_run_id,
       model: this.around.model,
       reasoning_effort: request.reasoning_effort ?? LOCAL_EFFORT,
       started_at: this.around.chats.nextTime(chatId),

@@ -19,6 +19,7 @@ function check(fields: Fields): void {
       return;
     case 'run.start': {
       fields.text('client_run_id');
+      fields.optionalText('last_run_id');
       fields.text('message');
       fields.texts('commands');
       fields.optionalText('model');

@@ -25,7 +25,7 @@ const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
 
 posixTest('a message is answered with a tool call and stays in the history', async () => {
   const page = await service.openChat(chat, anna);
-  page.ask('run echo built; exit 3', service.folder);
+  page.ask('run echo built; exit 3', service.folder, { client_run_id: 'client-run' });
   const started = await page.next('run.started');
   expect(started).toMatchObject({ client_run_id: 'client-run', model: 'local-agent', seq: 1 });
   expect(await page.next('chat.updated')).toMatchObject({ name: 'Run echo built; exit 3' });
@@ -117,12 +117,28 @@ test('a chat has one run at a time, and another can start after it is stopped', 
   page.ask('ask me something');
   const { run_id } = await page.next('user.question');
   expect(await runs()).toMatchObject([{ status: 'waiting_user' }]);
-  page.ask('list the folder');
+  page.ask('list the folder', undefined, { client_run_id: 'client-run' });
   expect(await page.next('error')).toMatchObject({ code: 'run_already_active', client_run_id: 'client-run' });
   page.send({ type: 'run.cancel', run_id });
   await page.next('run.cancelled');
   page.ask('Hello!');
   expect(await page.answer()).toContain('I don’t understand');
+});
+
+test('a repeated message begins no second run, and one that was written before the latest run is refused', async () => {
+  const page = await service.openChat(chat, anna);
+  page.ask('Hello!', undefined, { client_run_id: 'first' });
+  const { run_id } = await page.next('run.completed');
+  const events = page.runFrames;
+  page.ask('Hello!', undefined, { client_run_id: 'first' });
+  await page.next('run.completed');
+  expect(page.runFrames).toEqual([...events, ...events]);
+
+  page.ask('Hello again!', undefined, { last_run_id: run_id });
+  await page.next('run.completed');
+  page.ask('And now?', undefined, { client_run_id: 'late', last_run_id: run_id });
+  expect(await page.next('error')).toMatchObject({ code: 'chat_has_gone_on', client_run_id: 'late' });
+  expect(await runs()).toHaveLength(2);
 });
 
 test('signing out stops the runs on this machine, and leaves those on other machines alone', async () => {

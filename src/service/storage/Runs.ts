@@ -31,7 +31,9 @@ interface EventRow {
   readonly frame: string;
 }
 
-export type RunBeginning = Pick<RunRecord, 'id' | 'chat_id' | 'model' | 'reasoning_effort' | 'started_at'>;
+export type RunBeginning = Pick<RunRecord, 'id' | 'chat_id' | 'model' | 'reasoning_effort' | 'started_at'> & {
+  readonly client_run_id: string;
+};
 
 const RUN = `
   SELECT id, chat_id, status, model, reasoning_effort, started_at, finished_at, duration_ms, error, usage FROM runs`;
@@ -67,8 +69,8 @@ export class Runs {
   begin(run: RunBeginning): void {
     this.#database
       .prepare(
-        `INSERT INTO runs (id, chat_id, status, model, reasoning_effort, started_at)
-         VALUES (@id, @chat_id, 'running', @model, @reasoning_effort, @started_at)`,
+        `INSERT INTO runs (id, chat_id, status, model, reasoning_effort, started_at, client_run_id)
+         VALUES (@id, @chat_id, 'running', @model, @reasoning_effort, @started_at, @client_run_id)`,
       )
       .run(run);
   }
@@ -110,6 +112,28 @@ export class Runs {
     this.#database
       .prepare('INSERT INTO events VALUES (?, ?, ?, ?)')
       .run(frame.run_id, frame.seq, beginsCall ? 1 : 0, JSON.stringify(frame));
+  }
+
+  /** Returns the events of the run that a message has begun, or none if it has begun no run. */
+  eventsOfMessage(chatId: string, clientRunId: string): readonly RunFrame[] {
+    return this.#database
+      .prepare<[string, string], EventRow>(
+        `SELECT seq, frame FROM events JOIN runs ON id = run_id
+         WHERE chat_id = ? AND client_run_id = ? ORDER BY seq`,
+      )
+      .all(chatId, clientRunId)
+      .map(frameOf);
+  }
+
+  /** Whether another run has begun in a chat since this one. */
+  hasLater(chatId: string, id: string): boolean {
+    return (
+      this.#database
+        .prepare(
+          'SELECT 1 FROM runs WHERE chat_id = ? AND started_at > (SELECT started_at FROM runs WHERE id = ?)',
+        )
+        .get(chatId, id) !== undefined
+    );
   }
 
   eventsAfter(id: string, seq: number): readonly RunFrame[] {

@@ -131,4 +131,5 @@ export const migrations: readonly string[] = [
   CREATE INDEX conversation_of_chat ON conversations (chat_id);
   `,
   'DROP TABLE uploads',
+  'ALTER TABLE runs ADD COLUMN client_run_id TEXT',
 ];

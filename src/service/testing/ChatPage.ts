@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { WebSocket } from 'ws';
 import type { ClientFrame, RunFrame, RunStartFrame, ServiceFrame } from '../../shared/protocol/frames';
@@ -38,7 +39,7 @@ export class ChatPage {
   ask(message: string, folder = '/nowhere', more: Partial<RunStartFrame> = {}): void {
     this.send({
       type: 'run.start',
-      client_run_id: 'client-run',
+      client_run_id: randomUUID(),
       message,
       attachments: [],
       tools: { web_search: true, computer_use: true, subagents: true },

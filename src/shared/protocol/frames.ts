@@ -81,7 +81,13 @@ export interface UserCommandPayload {
 
 export interface RunStartFrame {
   readonly type: 'run.start';
+  /** The service begins only one run for each id, because the page may send a message again. */
   readonly client_run_id: string;
+  /**
+   * Id of the latest run that the user had seen in the chat. The service refuses the message if another run has
+   * begun since.
+   */
+  readonly last_run_id?: string;
   readonly message: string;
   readonly attachments: readonly MessageAttachment[];
   readonly model?: string;

@@ -46,7 +46,7 @@ test.each([
   ['ahead', 4 * MINUTE, 200, false, 4 * MINUTE - 200],
   ['as exact as the response can tell', 0, 200, false, 0],
   ['unknown after a slow response', 4 * MINUTE, 5_001, false, 0],
-  ['unknown after a reconnection', 4 * MINUTE, 200, true, 0],
+  ['ahead, also after a reconnection', 4 * MINUTE, 200, true, 4 * MINUTE - 200],
 ])('the clock of the service is %s', async (_name, aheadMs, responseMs, reconnects, expected) => {
   await exchange(aheadMs, responseMs, reconnects);
   expect(serviceNow() - Date.now()).toBe(expected);

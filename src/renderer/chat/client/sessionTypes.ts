@@ -3,6 +3,7 @@ import type {
   ChatMessage,
   ElementsAttachment,
   ExcerptAttachment,
+  RunStartFrame,
   ToolSwitches,
 } from '../../../shared/protocol/frames';
 import type { PickedFile } from '../../../shared/records/files';
@@ -34,7 +35,9 @@ export interface ComposerAttachment {
   readonly excerpt?: ExcerptAttachment;
 }
 
+/** A message that the user has sent, until the service reports its run. */
 export interface QueuedMessage {
+  /** The `client_run_id` with which the message is sent. */
   readonly id: string;
   readonly message: string;
   readonly attachments: readonly ComposerAttachment[];
@@ -44,6 +47,13 @@ export interface QueuedMessage {
   readonly steer?: boolean;
   /** Whether only the user can send this message, because the run that it waited for was stopped or failed. */
   readonly isHeld?: boolean;
+  /** Id of the latest run that the user had seen. If the chat has gone on since, the message is not sent. */
+  readonly lastRunId?: string;
+  /**
+   * Set while the message is on its way to the service, with the time in ms since 1970 at which it was first sent.
+   * It is then shown in the chat instead of the queue.
+   */
+  readonly sent?: { readonly frame: RunStartFrame; readonly at: number };
 }
 
 /** What the user is preparing in the composer. */
@@ -66,7 +76,7 @@ export interface ChatSession {
   /** Run ids ordered by their start, earliest first. */
   readonly runOrder: readonly string[];
   readonly activeRunId: string | null;
-  /** The `client_run_id` of a message that the service has not confirmed. */
+  /** The `client_run_id` of the message that is on its way to the service. */
   readonly pendingClientRunId: string | null;
   readonly socketStatus: ChatSocketStatus;
   readonly socketInfo: ChatSocketInfo | null;

@@ -5,10 +5,9 @@ import type { ChatSocket } from '../ChatSocket';
 import type { Environment } from '../environment';
 import { isOwnRun } from '../runs/ownRuns';
 import type { AgentRun } from '../runTypes';
-import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
+import type { ChatSession, ChatSessions } from '../sessionTypes';
 import { GivenAnswers } from './agent/GivenAnswers';
 import { FrameBatches } from './events/FrameBatches';
-import type { UnconfirmedMessage } from './sending/delivery';
 import { withRun } from './sessionRecords';
 
 /**
@@ -20,25 +19,6 @@ export class ChatClient {
   signIn = Symbol('sign-in');
   readonly sockets = new Map<string, ChatSocket>();
   readonly batches: FrameBatches;
-  /** Messages that the service has not confirmed yet, keyed by `client_run_id`. */
-  readonly unconfirmed = new Map<string, UnconfirmedMessage>();
-  /** Messages that were returned to the composer, although they may still arrive. */
-  readonly returned = new Map<string, QueuedMessage>();
-  /**
-   * For each chat, the queued message that is being prepared for sending. No other list contains it
-   * meanwhile.
-   */
-  readonly preparing = new Map<string, QueuedMessage>();
-
-  /**
-   * For each chat that may have gone on without this page, the id of the latest run that the user has seen there,
-   * and the `client_run_id` of each message sent since. `resumeWaiting` deletes them.
-   */
-  readonly seenRuns = new Map<string, readonly string[]>();
-
-  /** For each chat that has gone on without this page, the id of the latest run that had begun meanwhile. */
-  readonly missedRuns = new Map<string, string>();
-
   /** Runs whose beginning was already searched for in the history, which is done only once. */
   readonly searchedRuns = new Set<string>();
   /** Chats that no view shows. */
@@ -55,7 +35,11 @@ export class ChatClient {
   /** The requests that were answered in this page. */
   readonly answeredCalls = new Set<string>();
   readonly answers = new GivenAnswers(() => this.environment.userId());
-  readonly runEnded = new Notice<[chatId: string, run: AgentRun]>();
+  /**
+   * Emitted after the end of a run, and again when the page has connected to a chat without an active run. The run
+   * is undefined if the chat has none.
+   */
+  readonly runEnded = new Notice<[chatId: string, latest: AgentRun | undefined]>();
 
   constructor(
     readonly environment: Environment,
@@ -82,9 +66,6 @@ export class ChatClient {
   /** Removes everything of the user who signs out. What was not sent is on disk, and is restored later. */
   forgetUser(): void {
     this.signIn = Symbol('sign-in');
-    this.preparing.clear();
-    this.seenRuns.clear();
-    this.missedRuns.clear();
     this.store.setState({ sessions: {} });
   }
 

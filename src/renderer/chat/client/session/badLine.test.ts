@@ -107,11 +107,8 @@ it('loses and duplicates nothing', async () => {
   await openChat(chat.id, 'p');
   for (const message of MESSAGES) {
     setDraft(chat.id, message);
-    // A message that was lost with its connection is back in the composer, and is sent again.
-    while (now().draft) {
-      await sendMessage(chat.id);
-      await vi.waitFor(() => expect(now()).toMatchObject({ pendingClientRunId: null, activeRunId: null }));
-    }
+    await sendMessage(chat.id);
+    await vi.waitFor(() => expect(now()).toMatchObject({ queue: [], activeRunId: null }));
   }
 
   expect(connections).toBeGreaterThan(MESSAGES.length);

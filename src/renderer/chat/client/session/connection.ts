@@ -6,12 +6,11 @@ import { updateComputerUse } from './agent/computerUse';
 import { toolExecContextFor } from './agent/toolExecContext';
 import { isWanted, missedRequest } from './agent/toolRequests';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { catchUp, readBeginning, readMissedRuns } from './events/catchUp';
+import { catchUp, readBeginning } from './events/catchUp';
 import { loadHistory } from './events/loadHistory';
 import { attachToolResultImages } from './events/pictures';
 import { checkAccess, loseProject } from './lostProject';
-import { connectionClosed, connectionOpened, connectionRefused } from './sending/delivery';
-import { rememberSeenRuns } from './sending/resumeWaiting';
+import { deliver, withAllHeld } from './sending/delivery';
 import { newChatSession } from './sessionRecords';
 
 /**
@@ -65,7 +64,7 @@ export function connectionActions(
       const run = client.actions.activeRun(chatId);
       client.sockets.get(chatId)?.close();
       client.sockets.delete(chatId);
-      connectionClosed(client, chatId);
+      client.change(chatId, withAllHeld);
       if (run) releaseRun(client, chatId, run.id);
       // The next `openChat` loads the history before it connects, to find out what became of the run.
       client.loads.delete(chatId);
@@ -217,16 +216,21 @@ function takeStatus(
 ): void {
   client.change(chatId, () => ({ socketStatus: status, socketInfo: info ?? null }));
   if (status === 'open') {
-    client.catchingUp.set(chatId, catchUp(client, chatId, socket));
-    connectionOpened(client, chatId, socket, () => readMissedRuns(client, chatId));
-  } else {
-    rememberSeenRuns(client, chatId);
+    const isPending = client.session(chatId)?.pendingClientRunId !== null;
+    const caughtUp = catchUp(client, chatId, socket);
+    client.catchingUp.set(chatId, caughtUp);
+    // Sends the message again, unless the history shows that it has arrived on an earlier connection.
+    if (isPending) void caughtUp.then(() => deliver(client, chatId, socket));
   }
   // Without a session the state of the chat is unknown. Everything continues when the user has signed in.
   if (status !== 'rejected' || info?.code === 4401) return;
-  connectionRefused(client, chatId);
   const session = client.latest(chatId);
-  if (!session || !LOST_CODES.includes(info?.code)) return;
+  if (!session) return;
+  if (session.pendingClientRunId !== null) {
+    client.write(withAllHeld(session));
+    client.environment.toast.error('This chat can’t be reached any more. Your message was not sent.');
+  }
+  if (!LOST_CODES.includes(info?.code)) return;
   // The service has stopped the run together with the access, and can't report this here.
   const { activeRunId, projectId } = session;
   if (activeRunId !== null) client.batches.add(chatId, { type: 'run.cancelled', run_id: activeRunId });

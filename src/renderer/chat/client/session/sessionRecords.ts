@@ -41,6 +41,11 @@ export function withHeldQueue({ queue }: ChatSession): Pick<ChatSession, 'queue'
   return { queue: queue.map((entry) => ({ ...entry, isHeld: true })) };
 }
 
+/** Whether the next message has to wait in the queue. */
+export function isBusy({ activeRunId, pendingClientRunId, sending }: ChatSession): boolean {
+  return activeRunId !== null || pendingClientRunId !== null || sending;
+}
+
 export function newChatSession(chatId: string, projectId: string | null): ChatSession {
   return {
     chatId,

@@ -17,7 +17,7 @@ export function storedContent({ draft, attachments, commands, tools }: ComposerC
   return { draft, commands, tools, attachments: attachments.map(storedAttachment) };
 }
 
-export function storedQueued(message: QueuedMessage): QueuedMessage {
+export function storedQueued({ sent: _, ...message }: QueuedMessage): QueuedMessage {
   return { ...message, attachments: message.attachments.map(storedAttachment) };
 }
 
@@ -45,11 +45,8 @@ export function readContent(stored: unknown): ComposerContent {
 
 /** Returns all unsent messages of a chat as one. */
 export function readAllUnsent(stored: unknown): ComposerContent {
-  const { starts, queue } = fieldsOf(stored);
   const content = readContent(stored);
-  const waiting = [...itemsOf(starts).map((start) => itemsOf(start)[1]), ...itemsOf(queue)].flatMap(
-    (entry) => readQueued(entry) ?? [],
-  );
+  const waiting = itemsOf(fieldsOf(stored).queue).flatMap((entry) => readQueued(entry) ?? []);
   const texts = [...waiting.map(({ message }) => message), content.draft];
   return {
     ...content,
@@ -59,7 +56,7 @@ export function readAllUnsent(stored: unknown): ComposerContent {
 }
 
 export function readQueued(stored: unknown): QueuedMessage | null {
-  const { id, message, steer, isHeld } = fieldsOf(stored);
+  const { id, message, steer, isHeld, lastRunId } = fieldsOf(stored);
   if (typeof id !== 'string' || typeof message !== 'string') return null;
   const { draft: _, ...content } = readContent(stored);
   return {
@@ -68,6 +65,7 @@ export function readQueued(stored: unknown): QueuedMessage | null {
     ...content,
     ...(steer === true && { steer }),
     ...(isHeld === true && { isHeld }),
+    ...(typeof lastRunId === 'string' && { lastRunId }),
   };
 }
 

@@ -80,15 +80,13 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
         onReconnect={() => chats.reconnectChat(chatId)}
       />
       <JobsStrip chatId={chatId} />
-      {cutOffRun && !state.sending && (
+      {cutOffRun && !state.busy && (
         <CutOffBanner
           onContinue={() => void chats.continueRun(chatId)}
           onClose={() => chats.closeCutOff(chatId, cutOffRun)}
         />
       )}
-      {!cutOffRun && (
-        <AppRatingPrompt allowed={state.hasAnswered && !state.sending} running={state.running} />
-      )}
+      {!cutOffRun && <AppRatingPrompt allowed={state.hasAnswered && !state.busy} running={state.running} />}
       <Composer
         {...choices}
         draft={state.draft}
@@ -100,11 +98,13 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
         answering={state.answering}
         autoFocus={active}
         workers={workers}
-        queue={state.queue.map(({ id, message, attachments }) => ({
-          id,
-          message: withFileNames(message, attachments),
-          attachmentCount: attachments.length,
-        }))}
+        queue={state.queue
+          .filter(({ sent }) => !sent)
+          .map(({ id, message, attachments }) => ({
+            id,
+            message: withFileNames(message, attachments),
+            attachmentCount: attachments.length,
+          }))}
         onDraftChange={(text) => chats.setDraft(chatId, text)}
         onLateTranscript={(text) => {
           const draft = ChatSessionStore.getState().sessions[chatId]?.draft ?? '';

@@ -1,5 +1,5 @@
 import { cutOffRunId, isActiveRunStatus } from '../../client/runs/runStatus';
-import { NO_TOOLS, questionToAnswer } from '../../client/session/sessionRecords';
+import { isBusy, NO_TOOLS, questionToAnswer } from '../../client/session/sessionRecords';
 import type { ChatSession, ChatSessions, ComposerAttachment, QueuedMessage } from '../../client/sessionTypes';
 import { runningSubagents } from '../model/liveActivity';
 
@@ -48,6 +48,7 @@ export function composerSelector(chatId: string) {
       tools: session?.tools ?? NO_TOOLS,
       commands: session?.commands ?? NO_COMMANDS,
       sending: session?.sending ?? false,
+      busy: session !== undefined && isBusy(session),
       socketStatus: session?.socketStatus ?? 'idle',
       socketReason: session?.socketInfo?.reason,
       running: run !== undefined && isActiveRunStatus(run.status),

@@ -15,8 +15,9 @@ import type { ChatSession } from '../../sessionTypes';
 import { updateComputerUse } from '../agent/computerUse';
 import { repeatAnswer } from '../agent/sendAnswer';
 import { type ChatClient, reportFailure } from '../ChatClient';
-import { messageRefused } from '../sending/delivery';
+import { withAllHeld, withoutPending } from '../sending/delivery';
 import { withRun } from '../sessionRecords';
+import { resumeQueue } from './catchUp';
 import { loadHistory } from './loadHistory';
 import { withMessages } from './messages';
 import { loadScreenshot } from './pictures';
@@ -24,6 +25,9 @@ import { handleRunEnd } from './runEnd';
 
 /** Events that a run may send while it waits for the user. All others show that it continues. */
 const WHILE_WAITING: readonly ServiceFrame['type'][] = ['user.question_held', 'run.metrics'];
+
+/** Time in ms after which a message is sent again if the service was still ending the run before it. */
+const SEND_AGAIN_MS = 5_000;
 
 /** An action that runs after the session has been written. */
 type Effect = () => void;
@@ -81,7 +85,7 @@ function handleChatFrame(
   // missed.
   const run = isGate(frame) ? client.answers.restoreIn(applied) : applied;
   addEffects(client, session, { old, run, frame }, effects);
-  return withRun(withMessages(client, session, frame), run);
+  return withRun(withMessages(session, frame), run);
 }
 
 /** Whether the history already contains an event, which the service may send again after a reconnection. */
@@ -106,7 +110,13 @@ function refused(
   const isBusy = code === 'run_already_active' && client_run_id !== undefined;
   if (code !== 'unknown_call_id' && !isBusy)
     effects.push(() => client.environment.toast.error(message || code || UNKNOWN_FAILURE));
-  return client_run_id ? messageRefused(client, session, client_run_id, isBusy, effects) : session;
+  if (client_run_id === undefined || client_run_id !== session.pendingClientRunId) return session;
+  if (!isBusy) return withAllHeld(session);
+  // Another run began first, perhaps in another window. The message waits in the queue for its end.
+  if (session.activeRunId === null) {
+    effects.push(() => void setTimeout(() => resumeQueue(client, session.chatId), SEND_AGAIN_MS));
+  }
+  return withoutPending(session);
 }
 
 interface Applied {

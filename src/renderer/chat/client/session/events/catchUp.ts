@@ -3,36 +3,33 @@ import type { ChatSocket } from '../../ChatSocket';
 import { isActiveRunStatus, isFinishedRunStatus } from '../../runs/runStatus';
 import { repeatAnswers } from '../agent/sendAnswer';
 import { type ChatClient, reportFailure } from '../ChatClient';
-import { giveUpWaiting, resumeWaiting } from '../sending/resumeWaiting';
 import { HISTORY_RUN_LIMIT, loadHistory } from './loadHistory';
 
 const ASK_AGAIN_MS = 5_000;
-/** Time in ms after which messages no longer wait for a list of runs that can't be loaded. */
-const GIVE_UP_MS = 20_000;
 
 /**
  * Loads what happened in a chat while it had no connection. Resolves after the first attempt. If the service
  * can't be reached, more attempts follow for as long as the connection lasts.
  */
-export async function catchUp(
-  client: ChatClient,
-  chatId: string,
-  socket: ChatSocket,
-  since = Date.now(),
-): Promise<void> {
+export async function catchUp(client: ChatClient, chatId: string, socket: ChatSocket): Promise<void> {
   const { connection } = socket;
   const isDone = await readMissedRuns(client, chatId).catch(reportFailure);
   if (connection.ended) return;
-  const { loading, error } = client.latest(chatId) ?? {};
-  // The list of runs is enough here. Messages must not wait for an old run whose events can't be loaded.
-  if (isDone !== undefined && !loading && !error) resumeWaiting(client, chatId, socket);
-  else if (Date.now() - since >= GIVE_UP_MS) giveUpWaiting(client, chatId);
+  resumeQueue(client, chatId);
   if (isDone) {
     repeatAnswers(client, chatId, socket);
     return;
   }
-  const timer = setTimeout(() => void catchUp(client, chatId, socket, since), ASK_AGAIN_MS);
+  const timer = setTimeout(() => void catchUp(client, chatId, socket), ASK_AGAIN_MS);
   connection.own(() => clearTimeout(timer));
+}
+
+/** Continues with the queue, because the latest run may have ended while this page was not connected. */
+export function resumeQueue(client: ChatClient, chatId: string): void {
+  const session = client.latest(chatId);
+  if (session?.messagesLoaded && session.activeRunId === null) {
+    client.runEnded.emit(chatId, session.runs[session.runOrder.at(-1) ?? '']);
+  }
 }
 
 /**

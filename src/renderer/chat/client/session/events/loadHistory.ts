@@ -92,7 +92,7 @@ function take(
   const events = loaded
     .flatMap(({ page }) => page?.items ?? [])
     .filter((event) => event.type !== 'message.completed' || !known.has(event.message_id));
-  const confirmed = events.reduce((next, event) => withMessages(client, next, event), session);
+  const confirmed = events.reduce((next, event) => withMessages(next, event), session);
   const listed = new Set(loaded.map(({ record }) => record.id));
   // The service may have created its list before a run began, or have lost the run.
   const unlisted = Object.values(session.runs).filter(({ id }) => !listed.has(id));

@@ -1,14 +1,13 @@
 import type { ChatMessage, RunFrame, ServiceFrame } from '../../../../../shared/protocol/frames';
 import type { ChatSession } from '../../sessionTypes';
-import type { ChatClient } from '../ChatClient';
 import { messageArrived } from '../sending/delivery';
 import { nextMessageTime } from '../sessionRecords';
 
 /** Returns the session with the message that an event contains, if any. */
-export function withMessages(client: ChatClient, session: ChatSession, frame: RunFrame): ChatSession {
+export function withMessages(session: ChatSession, frame: RunFrame): ChatSession {
   switch (frame.type) {
     case 'run.started':
-      return messageArrived(client, session, frame);
+      return messageArrived(session, frame);
     case 'message.completed':
       return messageCompleted(session, frame);
     default:

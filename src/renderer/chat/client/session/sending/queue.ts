@@ -1,8 +1,8 @@
 import type { AgentRun } from '../../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../../sessionTypes';
-import { type ChatClient, reportFailure } from '../ChatClient';
-import { releasePreviews } from '../composer/previews';
-import { composerOf, withHeldQueue } from '../sessionRecords';
+import type { ChatClient } from '../ChatClient';
+import { loadPreviews, releasePreviews } from '../composer/previews';
+import { composerOf, isBusy, withHeldQueue } from '../sessionRecords';
 import { startRun } from './sending';
 
 /** Actions for the messages that were written during a run. The oldest is sent first. */
@@ -22,26 +22,26 @@ export function queueActions(
       if (!entry) return;
       client.change(chatId, ({ draft, attachments, commands, tools, queue }) => {
         const isEmpty = !draft.trim() && attachments.length === 0;
-        const { isHeld } = entry;
-        const swapped = { id: queuedId, message: draft.trim(), attachments, commands, tools, isHeld };
+        // The service may already know the old id, and would ignore another message with it.
+        const id = crypto.randomUUID();
+        const swapped = { ...entry, id, message: draft.trim(), attachments, commands, tools };
         return {
           queue: queue.flatMap((queued) => (queued !== entry ? queued : isEmpty ? [] : swapped)),
           ...composerOf(entry),
         };
       });
+      void loadPreviews(client, chatId, entry.attachments);
     },
 
     steerQueued(chatId, queuedId) {
       const session = client.latest(chatId);
       const entry = queuedIn(session, queuedId);
       if (!session || !entry) return;
-      if (session.activeRunId === null && !session.sending) {
-        sendQueued(client, chatId, entry).catch(reportFailure);
-        return;
-      }
+      const next = { ...entry, steer: true, isHeld: false, lastRunId: session.runOrder.at(-1) };
       const others = session.queue.filter((queued) => queued !== entry);
-      client.change(chatId, () => ({ queue: [{ ...entry, steer: true, isHeld: false }, ...others] }));
-      client.actions.cancelRun(chatId);
+      client.change(chatId, () => ({ queue: [next, ...others] }));
+      if (isBusy(session)) client.actions.cancelRun(chatId);
+      else void startRun(client, chatId, next, null);
     },
   };
 }
@@ -54,25 +54,11 @@ function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMes
  * Sends the next queued message after a run. If the run didn't complete, only a message that was meant to
  * replace it is sent. Another user who stops their own run doesn't hold back the messages of this one.
  */
-function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun): void {
-  const isOthersStop = endedRun.status === 'cancelled' && client.isOwnRun(chatId, endedRun.id) === false;
-  const goesOn = endedRun.status === 'completed' || isOthersStop;
+function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun | undefined): void {
+  const isOthersStop = endedRun?.status === 'cancelled' && client.isOwnRun(chatId, endedRun.id) === false;
+  const goesOn = !endedRun || endedRun.status === 'completed' || isOthersStop;
   if (!goesOn) client.change(chatId, withHeldQueue);
-  // The history must first show whether the messages are still needed.
-  if (client.seenRuns.has(chatId)) return;
   const session = client.latest(chatId);
   const next = session?.queue.find(({ isHeld }) => !isHeld);
-  if (!session || !next || session.activeRunId !== null || session.sending) return;
-  if (goesOn || next.steer) sendQueued(client, chatId, next).catch(reportFailure);
-}
-
-async function sendQueued(client: ChatClient, chatId: string, entry: QueuedMessage): Promise<void> {
-  client.preparing.set(chatId, entry);
-  client.change(chatId, ({ queue }) => ({ queue: queue.filter(({ id }) => id !== entry.id) }));
-  const rest = await startRun(client, chatId, entry, null);
-  // After a sign-out, another user's message may be in preparation by now.
-  const isOwn = client.preparing.get(chatId) === entry;
-  if (isOwn) client.preparing.delete(chatId);
-  if (rest && isOwn) client.change(chatId, ({ queue }) => ({ queue: [{ ...rest, steer: false }, ...queue] }));
-  else releasePreviews(entry.attachments);
+  if (session && next && !isBusy(session)) void startRun(client, chatId, next, null);
 }

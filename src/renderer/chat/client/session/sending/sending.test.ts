@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ClientFrame, RunStartFrame } from '../../../../../shared/protocol/frames';
-import type { RunRecord, RunStatus } from '../../../../../shared/protocol/rest';
+import type { RunRecord } from '../../../../../shared/protocol/rest';
 import type { PickedFile } from '../../../../../shared/records/files';
 import type { ChatWorkspace } from '../../../../../shared/records/tools';
 import { eventsOf, runRecord, runStarted } from '../../testing/events';
@@ -65,6 +65,9 @@ function starts(): RunStartFrame[] {
     .filter((frame: ClientFrame): frame is RunStartFrame => frame.type === 'run.start');
 }
 
+/** Returns the messages that the user sees in the queue. */
+const waiting = () => chats.session.queue.filter(({ sent }) => !sent).map(({ message }) => message);
+
 /** Makes the service accept the latest message, and optionally complete its run. */
 function confirm(run: string, isDone = false): void {
   const id = starts().at(-1)?.client_run_id ?? '';
@@ -104,7 +107,7 @@ it('sends the content of the composer, and shows the message until the service h
     attachments: [],
     commands: [],
     tools: { web_search: false },
-    sending: true,
+    pendingClientRunId: frame?.client_run_id,
     messages: [{ id: `local-${frame?.client_run_id}`, content: 'Draw the roof', user_id: 'me' }],
   });
   expect(chats.calls).toContainEqual(['applyChatCommands', 'c', ['plan', 'render']]);
@@ -112,7 +115,7 @@ it('sends the content of the composer, and shows the message until the service h
 
   confirm('r');
   expect(chats.session).toMatchObject({
-    sending: false,
+    queue: [],
     pendingClientRunId: null,
     activeRunId: 'r',
     messages: [{ id: 'stored-r', run_id: 'r' }],
@@ -120,26 +123,21 @@ it('sends the content of the composer, and shows the message until the service h
 });
 
 describe('the user’s text is never lost', () => {
-  it.each([
-    ['', 'One'],
-    ['Two', 'One\n\nTwo'],
-  ])('a refused message returns to the composer, which contains %j', async (draft, expected) => {
-    chats.actions.setDraft('c', 'One');
+  it('a refused message waits in the queue', async () => {
     chats.actions.setTools('c', { web_search: true });
     await chats.actions.addAttachments('c', [picked('b.ifc')]);
-    await chats.actions.sendMessage('c');
-    chats.actions.setDraft('c', draft);
+    await write('One');
+    chats.actions.setDraft('c', 'Two');
     const client_run_id = starts()[0]?.client_run_id;
     chats.socket.receive({ type: 'error', code: 'busy', message: 'Not now.', client_run_id });
     expect(chats.session).toMatchObject({
-      draft: expected,
-      tools: { web_search: true },
-      queue: [],
+      draft: 'Two',
+      queue: [
+        { message: 'One', tools: { web_search: true }, attachments: [{ name: 'b.ifc' }], isHeld: true },
+      ],
       messages: [],
-      sending: false,
       pendingClientRunId: null,
     });
-    expect(chats.session.attachments).toMatchObject([{ name: 'b.ifc' }]);
     expect(chats.calls).toContainEqual(['error', 'Not now.']);
   });
 
@@ -241,19 +239,17 @@ describe('the user’s text is never lost', () => {
     expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
   });
 
-  it('an unconfirmed message only blocks the composer for a while', async () => {
-    vi.useFakeTimers();
+  it('the next message waits until the service has confirmed the first', async () => {
     await write('One');
-    await vi.advanceTimersByTimeAsync(19_999);
-    expect(chats.session.sending).toBe(true);
-    await vi.advanceTimersByTimeAsync(1);
-    expect(chats.session).toMatchObject({ sending: false, pendingClientRunId: expect.any(String) });
+    await write('Two');
+    expect([starts().length, waiting()]).toEqual([1, ['Two']]);
+    confirm('r1', true);
+    await vi.waitFor(() => expect(starts().at(-1)).toMatchObject({ message: 'Two', last_run_id: 'r1' }));
   });
 });
 
 describe('messages written during a run', () => {
   const sent = () => starts().map(({ message }) => message);
-  const waiting = () => chats.session.queue.map(({ message }) => message);
 
   const ask = (call_id: string) =>
     chats.socket.receive({
@@ -344,8 +340,6 @@ describe('messages written during a run', () => {
     chats.socket.receive({ type: 'error', code: 'run_already_active', message: 'Busy.', client_run_id });
     chats.actions.flushFrames();
     await vi.advanceTimersByTimeAsync(5_000);
-    chats.socket.open();
-    await vi.advanceTimersByTimeAsync(0);
     expect([sent(), waiting()]).toEqual([['One', 'Two', 'Two'], []]);
   });
 
@@ -452,84 +446,24 @@ describe('a message whose connection broke before it was confirmed', () => {
     });
   });
 
-  it('is reported as uncertain if the history can’t be loaded', async () => {
-    vi.spyOn(console, 'error').mockImplementation(() => {});
-    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValue(new Error('Out of order.'));
-    chats.socket.open();
-    await vi.advanceTimersByTimeAsync(60_000);
-    expect(chats.session).toMatchObject({ messages: [{ content: 'One' }], draft: '' });
-    const notices = chats.calls.filter(([kind]) => kind === 'message');
-    expect(notices).toEqual([['message', expect.stringContaining('not known yet')]]);
-  });
-
-  it('returns to the composer if it has not arrived, even if a later one was sent', async () => {
-    // After this time, the first message no longer blocks the composer.
-    await vi.advanceTimersByTimeAsync(19_000);
-    await write('Two');
-    chats.socket.open();
-    await vi.advanceTimersByTimeAsync(19_999);
-    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
-    vi.spyOn(console, 'error').mockImplementation(() => {});
-    // The service has not reported the second message either, so the client opens a new connection to find
-    // out.
-    await vi.advanceTimersByTimeAsync(1);
-    expect(chats.session).toMatchObject({ messages: [{ content: 'One' }, { content: 'Two' }], draft: '' });
+  it('is sent again if it has not arrived', async () => {
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(0);
-    expect(chats.session).toMatchObject({ messages: [{ content: 'Two' }], draft: 'One' });
-    expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
+    const [first, ...others] = starts();
+    expect(others).toEqual([first]);
+    confirm('r');
+    expect(chats.session).toMatchObject({ messages: [{ id: 'stored-r', content: 'One' }], queue: [] });
   });
 });
 
-it('a message that the service loses on a working connection returns to the composer', async () => {
+it('a message that the service loses on a working connection is sent again on another', async () => {
   vi.useFakeTimers();
   await write('One');
   await vi.advanceTimersByTimeAsync(20_000);
   expect(chats.sockets).toHaveLength(2);
   chats.socket.open();
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(chats.session).toMatchObject({ messages: [], draft: 'One' });
-  expect(chats.calls).toContainEqual(['error', expect.stringContaining('did not reach Dolva')]);
-});
-
-describe('a message that was given up', () => {
-  const lose = async (meanwhile: string) => {
-    vi.useFakeTimers();
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.addAttachments('c', [picked('b.ifc')]);
-    await chats.actions.sendMessage('c');
-    chats.socket.drop();
-    await vi.advanceTimersByTimeAsync(1_250);
-    chats.socket.open();
-    chats.actions.setDraft('c', meanwhile);
-    await vi.advanceTimersByTimeAsync(20_000);
-  };
-
-  it.each([
-    ['', 'One', ''],
-    ['Two', 'One\n\nTwo', 'Two'],
-  ])(
-    'returns to the composer, which contains %j, and is removed if it arrives after all',
-    async (meanwhile, draft, rest) => {
-      await lose(meanwhile);
-      // A queued message would be sent automatically.
-      expect(chats.session).toMatchObject({
-        draft,
-        attachments: [{ name: 'b.ifc' }],
-        queue: [],
-        messages: [],
-      });
-      confirm('r');
-      expect(chats.session).toMatchObject({ draft: rest, attachments: [], activeRunId: 'r' });
-    },
-  );
-
-  it('stays in the composer if the user has changed it', async () => {
-    await lose('');
-    chats.actions.setDraft('c', 'One more');
-    confirm('r');
-    expect(chats.session).toMatchObject({ draft: 'One more', attachments: [{ name: 'b.ifc' }] });
-  });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(starts()).toHaveLength(2);
 });
 
 describe('the next user, who opens the same chat,', () => {
@@ -598,119 +532,36 @@ describe('a message that waited while the line was cut', () => {
     await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']));
   });
 
-  it('waits for the user if the runs of the chat can’t be listed', async () => {
-    vi.spyOn(console, 'error').mockImplementation(() => {});
-    vi.useFakeTimers();
-    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValue(new Error('Out of order.'));
-    await writeOffline(false, []);
-    await vi.advanceTimersByTimeAsync(19_000);
-    expect(chats.session.queue).toEqual([]);
-    await vi.advanceTimersByTimeAsync(30_000);
-    expect(chats.session).toMatchObject({ queue: [{ message: 'Two', isHeld: true }], sending: false });
-    expect(chats.calls.filter(([kind]) => kind === 'message')).toHaveLength(1);
-    chats.actions.steerQueued('c', chats.session.queue[0]?.id ?? '');
-    await vi.advanceTimersByTimeAsync(0);
-    expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
-  });
-
-  const later = (status: RunStatus) => [
-    { ...runRecord('r2', status), started_at: '2026-03-02T10:00:00.000Z' },
-  ];
-
-  it('is held back if the line was cut again before the runs were listed, and the chat has gone on', async () => {
-    await write('One');
-    confirm('r1', true);
-    const first = runRecord('r1', 'completed');
-    const lists: ((items: readonly RunRecord[]) => void)[] = [];
-    const list = () =>
-      new Promise<{ items: readonly RunRecord[] }>((resolve) => {
-        lists.push((items) => resolve({ items }));
-      });
-    vi.spyOn(chats.environment.service.chats, 'runs')
-      .mockImplementationOnce(list)
-      .mockImplementationOnce(list);
-    const reconnect = async (count: number) => {
-      chats.socket.drop();
-      chats.actions.reconnectAll();
-      await vi.waitFor(() => expect(chats.sockets).toHaveLength(count));
-      chats.socket.open();
-    };
-    await reconnect(2);
-    const sent = write('Two');
-    await new Promise((resolve) => setTimeout(resolve, 10));
-    await reconnect(3);
-    lists[0]?.([first]);
-    await sent;
-    chats.stored.runs = [...later('completed'), first];
-    lists[1]?.(chats.stored.runs);
-    await vi.waitFor(() => expect(chats.session.queue).toMatchObject([{ message: 'Two', isHeld: true }]));
-    expect(starts()).toHaveLength(1);
-  });
-
   it.each([
     ['for a run', true],
     ['for the connection', false],
-  ])('%s is sent if the chat is as it was', async (_what, isRunning) => {
+  ])('%s is only sent if the chat has not gone on', async (_what, isRunning) => {
     await writeOffline(isRunning, []);
-    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']));
-    expect(chats.session.queue).toEqual([]);
-  });
-
-  it.each(['before the cut', 'just after it'])(
-    'stays in the composer if its attachments took until the chat had gone on, and it was written %s',
-    async (moment) => {
-      await write('One');
-      confirm('r1', true);
-      const { upload, finish } = delayUpload();
-      chats.actions.setDraft('c', 'Two');
-      await chats.actions.addAttachments('c', [picked('a.png')]);
-      let sent = moment === 'before the cut' ? chats.actions.sendMessage('c') : null;
-      if (sent) await vi.waitFor(() => expect(upload).toHaveBeenCalled());
-      chats.socket.drop();
-      chats.stored.runs = [...later('completed'), runRecord('r1', 'completed')];
-      chats.actions.reconnectAll();
-      await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
-      chats.socket.open();
-      sent ??= chats.actions.sendMessage('c');
-      await vi.waitFor(() => expect(upload).toHaveBeenCalled());
-      await vi.waitFor(() => expect(chats.session.runOrder).toEqual(['r1', 'r2']));
-      finish();
-      await sent;
-      expect(starts()).toHaveLength(1);
-      expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'a.png' }], sending: false });
-      expect(chats.calls).toContainEqual(['error', expect.stringContaining('the chat has gone on')]);
-    },
-  );
-
-  it.each([
-    ['for a run', 'has ended', true, later('completed')],
-    ['for a run', 'is active', true, later('running')],
-    ['for the connection', 'has ended', false, later('completed')],
-    ['for the connection', 'is active', false, later('running')],
-  ])('%s is held back if another run %s since', async (_what, _status, isRunning, since) => {
-    await writeOffline(isRunning, since);
-    await vi.waitFor(() =>
-      expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]),
-    );
-    chats.socket.receive({ type: 'run.completed', run_id: 'r2', seq: 9, duration_ms: 1 });
-    chats.actions.flushFrames();
-    await new Promise((resolve) => setTimeout(resolve, 10));
-    expect(starts()).toHaveLength(1);
+    await vi.waitFor(() => expect(starts()).toHaveLength(2));
+    const [, { client_run_id, last_run_id } = {}] = starts();
+    expect(last_run_id).toBe('r1');
+    const message = 'The chat has gone on.';
+    chats.socket.receive({ type: 'error', code: 'chat_has_gone_on', message, client_run_id });
     expect(chats.session).toMatchObject({ queue: [{ message: 'Two', isHeld: true }], sending: false });
     expect(chats.session.messages).not.toContainEqual(expect.objectContaining({ content: 'Two' }));
+    expect(chats.calls).toContainEqual(['error', message]);
+
+    chats.stored.runs.unshift({ ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' });
+    await chats.actions.reloadHistory('c');
+    chats.actions.steerQueued('c', chats.session.queue[0]?.id ?? '');
+    await vi.waitFor(() => expect(starts()[2]).toMatchObject({ message: 'Two', last_run_id: 'r2' }));
   });
 });
 
-it('a message to a chat without access returns immediately', async () => {
+it('a message to a chat without access waits for the user', async () => {
   chats.socket.drop(4403, 'not yours');
   await write('One');
   await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
   chats.socket.open();
   chats.socket.drop(4403, 'not yours');
   expect(chats.session).toMatchObject({
-    draft: 'One',
+    queue: [{ message: 'One', isHeld: true }],
     messages: [],
-    sending: false,
     pendingClientRunId: null,
   });
   expect(chats.calls).toContainEqual(['error', expect.stringContaining('can’t be reached any more')]);
@@ -781,7 +632,7 @@ describe('after a restart', () => {
     await restart();
     const sent = () => [first, ...starts()].map((start) => start?.message);
     await vi.waitFor(() => expect(sent()).toEqual(expected));
-    expect(chats.session.queue).toHaveLength(2 - expected.length);
+    expect(waiting()).toHaveLength(2 - expected.length);
   });
 
   it('messages that waited are sent even if the first start after that was offline', async () => {
@@ -793,49 +644,32 @@ describe('after a restart', () => {
     await restart({ isOffline: true });
     await write('Three');
     confirm('r3', true);
-    await new Promise((resolve) => setTimeout(resolve, 10));
-    // The history hasn't loaded yet, so the waiting message may have been sent before the restart.
-    expect(starts().map(({ message }) => message)).toEqual(['Three']);
-    const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
-    chats.stored.runs = [runRecord('r3', 'completed'), first];
-    chats.stored.events = eventsOf('r3', runStarted(starts()[0]?.client_run_id ?? ''));
-    await restart();
-    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['Two']));
+    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['Three', 'Two']));
   });
 
   it.each([
-    ['is sent if that has arrived', true, ['Three']],
-    ['waits for the user if that was lost', false, []],
-  ])('a message behind an unconfirmed one %s', async (_what, hasArrived, expected) => {
-    await write('One');
-    confirm('r1');
-    await write('Two');
-    await write('Three');
-    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-    chats.actions.flushFrames();
-    await vi.waitFor(() => expect(starts()).toHaveLength(2));
-    const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
-    chats.stored.runs = hasArrived ? [runRecord('r2', 'completed'), first] : [first];
-    chats.stored.events = hasArrived ? eventsOf('r2', runStarted(starts()[1]?.client_run_id ?? '')) : [];
-    await restart();
-    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(expected));
-    expect(chats.session.queue).toMatchObject(hasArrived ? [] : [{ message: 'Three', isHeld: true }]);
-  });
-
-  it('messages that waited for a connection keep their order', async () => {
-    await write('One');
-    confirm('r1');
-    await write('Two');
-    await write('Three');
-    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-    chats.socket.drop();
-    chats.actions.flushFrames();
-    await vi.waitFor(() => expect(chats.session.messages).toHaveLength(2));
-    chats.stored.runs = [runRecord('r1', 'completed')];
-    await restart();
-    await vi.waitFor(() => expect(chats.session.queue).toMatchObject([{ message: 'Three', isHeld: true }]));
-    expect(starts()).toEqual([]);
-  });
+    ['has arrived', true, ['Three']],
+    ['was lost', false, ['Two', 'Three']],
+  ])(
+    'a message that was on its way and %s, and the one behind it: %j',
+    async (_what, hasArrived, expected) => {
+      await write('One');
+      confirm('r1');
+      await write('Two');
+      await write('Three');
+      chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+      chats.actions.flushFrames();
+      await vi.waitFor(() => expect(starts()).toHaveLength(2));
+      const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
+      chats.stored.runs = hasArrived ? [runRecord('r2', 'completed'), first] : [first];
+      chats.stored.events = hasArrived ? eventsOf('r2', runStarted(starts()[1]?.client_run_id ?? '')) : [];
+      await restart();
+      await vi.waitFor(() => expect(starts()).toHaveLength(1));
+      if (!hasArrived) confirm('r2', true);
+      await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(expected));
+      expect(starts().at(-1)?.last_run_id).toBe('r2');
+    },
+  );
 
   it('a message that waited when its run was stopped still waits for the user', async () => {
     await write('One');
@@ -852,52 +686,10 @@ describe('after a restart', () => {
     expect(chats.session.queue).toHaveLength(1);
   });
 
-  it('messages that waited are held back if the chat has gone on since', async () => {
+  it('the first message of a chat is sent with its old id', async () => {
     await write('One');
-    confirm('r1');
-    await write('Two');
-    await write('Three');
-    chats.actions.setDraft('c', 'Four');
-    const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
-    chats.stored.runs = [later, runRecord('r1', 'completed')];
+    const [{ client_run_id } = {}] = starts();
     await restart();
-    await vi.waitFor(() =>
-      expect(chats.session).toMatchObject({
-        draft: 'Four',
-        queue: [
-          { message: 'Two', isHeld: true },
-          { message: 'Three', isHeld: true },
-        ],
-      }),
-    );
-    expect(starts()).toEqual([]);
-    expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]);
-  });
-
-  it('messages that had not arrived return to the composer in their order', async () => {
-    vi.useFakeTimers();
-    chats.socket.drop();
-    await write('One');
-    // After this time, the first message no longer blocks the composer.
-    await vi.advanceTimersByTimeAsync(20_000);
-    await write('Two');
-    await restart();
-    await vi.advanceTimersByTimeAsync(20_000);
-    expect(chats.session).toMatchObject({ draft: 'One\n\nTwo', messages: [] });
-  });
-
-  it.each([
-    ['a message that had not arrived returns to the composer', false, { draft: 'One', messages: [] }],
-    ['a message that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],
-  ])('%s', async (_what, hasArrived, expected) => {
-    await write('One');
-    if (hasArrived) {
-      chats.stored.runs = [runRecord('r', 'completed')];
-      chats.stored.events = eventsOf('r', runStarted(starts()[0]?.client_run_id ?? '', 'm'));
-    }
-    vi.useFakeTimers();
-    await restart();
-    await vi.advanceTimersByTimeAsync(20_000);
-    expect(chats.session).toMatchObject(expected);
+    await vi.waitFor(() => expect(starts()).toMatchObject([{ message: 'One', client_run_id }]));
   });
 });

@@ -13,18 +13,14 @@ import type { ChatClient } from '../ChatClient';
 import { prepareAttachments } from '../composer/prepareAttachments';
 import { releasePreviews } from '../composer/previews';
 import { liveSocketFor } from '../connection';
-import { EMPTY_COMPOSER, localMessageId, nextMessageTime, questionToAnswer } from '../sessionRecords';
-import { sendIfWaiting } from './delivery';
+import { EMPTY_COMPOSER, isBusy, localMessageId, nextMessageTime, questionToAnswer } from '../sessionRecords';
+import { deliver } from './delivery';
 import { makeStartFrame } from './startFrame';
 
 /**
- * This module sends messages. While a run is active, they wait in the queue (`queue.ts`). After a lost connection,
- * `resumeWaiting.ts` decides which waiting messages are still sent, and `delivery.ts` finds out whether those that
- * were sent have arrived.
+ * This module sends messages. While a run is active or another message is on its way, they wait in the queue
+ * (`queue.ts`).
  */
-
-/** Time in ms after which an unconfirmed message no longer blocks the composer. */
-const SEND_WATCHDOG_MS = 20_000;
 
 export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMessage'> {
   return {
@@ -38,10 +34,11 @@ export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMess
         attachments: options.attachments ?? session.attachments,
         commands: composer ? session.commands : (options.commands ?? []),
         tools: options.tools ?? session.tools,
+        lastRunId: session.runOrder.at(-1),
       };
       // A message that is being prepared is still in the composer, and would be sent twice.
       if (session.sending || (!outgoing.message && outgoing.attachments.length === 0)) return;
-      if (session.activeRunId === null) {
+      if (!isBusy(session)) {
         await startRun(client, chatId, outgoing, composer);
       } else if (composer && options.message === undefined) {
         if (!answerQuestion(client, session, outgoing.message)) {
@@ -95,8 +92,8 @@ function withoutSent(session: ChatSession, sent: ComposerContent): ComposerConte
 }
 
 /**
- * Sends a message when no run is active, and returns null. If it can't be sent, returns the message with its
- * prepared attachments. Until then the composer keeps its content.
+ * Sends a message when no run is active. Until it is prepared, it stays in the composer or in the queue, and there
+ * it waits for the user if it can't be sent.
  *
  * @param composer what the composer contained when the user pressed send, or null if the message comes from
  * elsewhere
@@ -106,23 +103,28 @@ export async function startRun(
   chatId: string,
   outgoing: QueuedMessage,
   composer: ComposerContent | null,
-): Promise<QueuedMessage | null> {
+): Promise<void> {
   const { environment, signIn } = client;
+  const { id } = outgoing;
+  let prepared = outgoing;
   const giveUp = (reason?: string) => {
     // The next user may already be writing in the same chat.
-    if (client.signIn !== signIn) return prepared;
-    client.change(chatId, () => ({ sending: false }));
-    if (!reason) return prepared;
-    environment.toast.error(reason);
-    return { ...prepared, isHeld: true };
+    if (client.signIn !== signIn) return;
+    const kept = reason ? { ...prepared, steer: false, isHeld: true } : prepared;
+    client.change(chatId, ({ queue }) => ({
+      sending: false,
+      queue: queue.map((entry) => (entry.id === id ? kept : entry)),
+    }));
+    if (reason) environment.toast.error(reason);
   };
-  let prepared = outgoing;
-  const runsBefore = client.latest(chatId)?.runs ?? {};
+  const isQueued = () => client.session(chatId)?.queue.some((entry) => entry.id === id);
+  const wasQueued = isQueued();
   client.change(chatId, () => ({ sending: true }));
 
   const { attachments, failure } = await prepareAttachments(client, chatId, outgoing.attachments);
-  const isWanted = (id: string) => client.session(chatId)?.attachments.some((shown) => shown.id === id);
-  prepared = { ...outgoing, attachments: attachments.filter(({ id }) => !composer || isWanted(id)) };
+  const isWanted = (wanted: string) =>
+    client.session(chatId)?.attachments.some((shown) => shown.id === wanted);
+  prepared = { ...outgoing, attachments: attachments.filter((file) => !composer || isWanted(file.id)) };
   if (failure !== null) return giveUp(`Could not send the attachments: ${failure}`);
   if (!prepared.message && prepared.attachments.length === 0) return giveUp();
 
@@ -136,52 +138,26 @@ export async function startRun(
     return giveUp(`Could not send the message: ${environment.wordingOf(error)}`);
   }
 
-  // Waiting for a connection, the message would be sent in the name of the next user.
-  if (client.signIn !== signIn) return giveUp();
-  const missedRun = client.missedRuns.get(chatId);
-  if (missedRun !== undefined && !(missedRun in runsBefore)) {
-    return giveUp(
-      'The message was not sent, because the chat has gone on since. Send it if it is still needed.',
-    );
-  }
   const session = client.latest(chatId);
-  if (!session || session.activeRunId !== null) {
+  // The user may have signed out, or have removed the message from the queue.
+  if (!session || client.signIn !== signIn || (wasQueued && !isQueued())) return giveUp();
+  if (session.activeRunId !== null) {
     // Another run has begun meanwhile, so the message waits for its end.
     if (composer) enqueue(client, chatId, prepared, composer);
     return giveUp();
   }
   takeOver(client, session, frame, prepared, composer);
-  await sendFrame(client, session, frame);
-  return null;
-}
-
-/** Sends a message that the chat already shows, as soon as this page knows what has happened there. */
-async function sendFrame(
-  client: ChatClient,
-  { chatId, projectId }: ChatSession,
-  { client_run_id, workspace }: RunStartFrame,
-): Promise<void> {
-  const { signIn } = client;
   // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
-  // Before the history has loaded, a new connection would report runs that seem to have happened since.
+  // A connection from before the history has loaded wouldn't request the tool calls that wait for this page.
   await client.opening.get(chatId);
-  // The chat is closed. Its message is back in the composer of the user who has signed out.
-  if (client.signIn !== signIn) return;
-  const socket = liveSocketFor(client, chatId);
-  const { connection } = socket;
-  // After a reconnection, the history first shows whether the chat is still as the user saw it.
-  await client.catchingUp.get(chatId);
-  // If the connection has ended meanwhile, the message waits for the next one, which looks at the history again.
-  if (!connection.ended) sendIfWaiting(client, chatId, client_run_id, socket);
-  dolva.sync.track({ chat_id: chatId, project_id: projectId, workspace });
-  setTimeout(() => {
-    if (client.session(chatId)?.pendingClientRunId !== client_run_id) return;
-    client.change(chatId, () => ({ sending: false }));
-  }, SEND_WATCHDOG_MS);
+  // The chat may have been closed, or the message refused.
+  if (client.session(chatId)?.pendingClientRunId !== id) return;
+  deliver(client, chatId, liveSocketFor(client, chatId));
+  dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
 }
 
-/** Moves a message from the composer into the chat. */
+/** Moves a message from the composer or the queue into the chat. */
 function takeOver(
   client: ChatClient,
   session: ChatSession,
@@ -189,7 +165,7 @@ function takeOver(
   sent: QueuedMessage,
   composer: ComposerContent | null,
 ): void {
-  const { chatId } = session;
+  const { chatId, queue } = session;
   const { client_run_id, message, attachments, commands } = frame;
   const local: ChatMessage = {
     id: localMessageId(client_run_id),
@@ -201,15 +177,24 @@ function takeOver(
     run_id: null,
     created_at: nextMessageTime(session),
   };
-  const content = { ...sent, attachments: sent.attachments.map(({ preview: _, ...rest }) => rest) };
-  client.unconfirmed.set(client_run_id, { status: 'waiting', frame, content });
   const rest = composer && withoutSent(session, composer);
-  if (rest) releasePreviews(session.attachments.filter((shown) => !rest.attachments.includes(shown)));
-  client.preparing.delete(chatId);
+  releasePreviews(
+    rest ? session.attachments.filter((shown) => !rest.attachments.includes(shown)) : sent.attachments,
+  );
+  const entry: QueuedMessage = {
+    ...sent,
+    attachments: sent.attachments.map(({ preview: _, ...kept }) => kept),
+    // The user has sent the message after the latest run, however that has ended.
+    steer: true,
+    isHeld: false,
+    sent: { frame, at: Date.now() },
+  };
   client.write({
     ...session,
     ...rest,
+    sending: false,
     messages: [...session.messages, local],
+    queue: [entry, ...queue.filter(({ id }) => id !== sent.id)],
     pendingClientRunId: client_run_id,
   });
   const lasting = lastingCommands(commands);

@@ -21,7 +21,7 @@ const CAPABILITIES = [
 export async function makeStartFrame(
   client: ChatClient,
   chatId: string,
-  { message, attachments, commands, tools }: Omit<QueuedMessage, 'id'>,
+  { id, message, attachments, commands, tools, lastRunId }: QueuedMessage,
   workspace: ChatWorkspace,
 ): Promise<RunStartFrame> {
   const { environment } = client;
@@ -44,7 +44,8 @@ export async function makeStartFrame(
   const open_files = environment.openFiles();
   return {
     type: 'run.start',
-    client_run_id: crypto.randomUUID(),
+    client_run_id: id,
+    last_run_id: lastRunId,
     message,
     attachments: attachments.map(toWireAttachment),
     ...offeredModel(chat, environment.appInfo().models),
