@@ -283,7 +283,7 @@ test('walls without a fire rating are found and get one, elements move into a ne
   await person.sees(/^[1-9]\d* elements$/m);
   const count = Number(/^(\d+) elements$/m.exec(await person.shown())?.[1]);
   await person.press('Select');
-  await person.sees(`${count} elements selected.`);
+  await person.sees(`All Selected: ${count}`);
 
   await person.shortcut('Control', 'KeyT');
   await person.press('Classification and Properties', 'tab');

@@ -208,4 +208,4 @@ const closedTwice = (name: string): string =>
   `Archicad closed twice before it had opened ${name}: it may be crashing on this project. Open ${name} in Archicad yourself to see what it reports, then retry.`;
 
 const noArchicad = (name: string): string =>
-  `Dolva found no Archicad on this computer, and none has started. To see ${name}, install Archicad ${OLDEST_ARCHICAD} or newer on Windows or macOS. If you have it already, open ${name} there, then retry.`;
+  `Dolva found no Archicad on this computer. Install Archicad ${OLDEST_ARCHICAD} or newer, or open ${name} in it yourself, then retry.`;

@@ -172,7 +172,7 @@ const path = `/v1/${winFile(27)}`;
 test.each<readonly [ReleaseAnswer, message: string]>([
   [{ status: 503, body: Buffer.from('') }, `${FAILED} (HTTP 503).`],
   [{ body: Buffer.from('short') }, 'The Archicad plugin download was empty.'],
-  [{ body: releaseFile('something else entirely') }, `${FAILED}. The downloaded file is not the one`],
+  [{ body: releaseFile('something else entirely') }, `${FAILED}. The downloaded file isn’t the released one`],
   [{ status: 302, location: 'http://releases.test/x' }, `${FAILED}. http://releases.test is not a secure`],
   [{ status: 302, location: path }, `${FAILED}. The server redirected`],
 ])('%#: only the released file is installed', async (answer, message) => {
@@ -189,7 +189,9 @@ test('installs nothing on Linux, or if the build can’t check the add-on', asyn
   const release = { address: 'https://releases.test', digests: '' };
   const unchecked = createArchicadPlugin(facts, instances, { release });
   const options = { userData, resolveConflicts: false };
-  await expect(unchecked.enable(options)).rejects.toThrow('This build of Dolva does not know');
+  await expect(unchecked.enable(options)).rejects.toThrow(
+    'This build of Dolva can’t download its Archicad plugin',
+  );
   const linux = createArchicadPlugin(testFacts({ platform: 'linux' }), instances);
   await expect(linux.enable(options)).rejects.toThrow('can be installed on macOS and Windows.');
 });
@@ -338,7 +340,9 @@ test('repeats a list change at the next start if the app ended before it was mad
   running.clear();
   // This build has no add-on for an Archicad that was installed since.
   targets.push({ version: 30, addOnsDir: addOnsOf(30) });
-  await expect(open().upgrade({ userData })).rejects.toThrow('This build of Dolva does not know');
+  await expect(open().upgrade({ userData })).rejects.toThrow(
+    'This build of Dolva can’t download its Archicad plugin',
+  );
   expect(listed()).toBe(1);
 });
 

@@ -88,7 +88,7 @@ async function download({ release, fetch }: AddonSource, name: string): Promise<
   const expected = digestIn(release.digests, name);
   if (!release.address || !expected) {
     throw new Error(
-      `This build of Dolva does not know where to get its Archicad plugin (${name}) and how to check it. Install a released version of Dolva, then switch the plugin on again.`,
+      `This build of Dolva can’t download its Archicad plugin (${name}). Install a released version.`,
     );
   }
   const failed = `Could not download Dolva's Archicad plugin ${REQUIRED_ARCHICAD_PLUGIN}`;
@@ -103,7 +103,7 @@ async function download({ release, fetch }: AddonSource, name: string): Promise<
   }
   if (sha256Of(bytes) !== expected) {
     throw new Error(
-      `${failed}. The downloaded file is not the one that this version of Dolva was released with. Try again on another network, or update Dolva.`,
+      `${failed}. The downloaded file isn’t the released one. Try another network, or update Dolva.`,
     );
   }
   return bytes;

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
-import { toast } from 'sonner';
 import { classificationSystemsIn } from '../../../../shared/cad/archicad/answers/classifications';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { cn } from '../../../kit/cn';
@@ -85,7 +84,6 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
     const now = how === 'remove' ? selected.filter((id) => !chosen.has(id)) : [...chosen];
     setSelected(now);
     close();
-    toast.message(`${countLabel(now.length, 'element')} selected.`);
   }
 
   const selectFound = useEffectEvent(() => {

@@ -51,8 +51,7 @@ const SLOPE = 12;
 /** Time in ms that Rhino may take to compute the exact point on a curve before the drawn line is used. */
 const EXACT_POINT_MS = 2000;
 const VIEW_ALONG_AXIS = 'This view can’t show that distance. Click in another view, or type the distance.';
-const INEXACT_POINT =
-  'Rhino did not return the exact point, so this one may lie slightly off the curve. Undo to pick it again.';
+const INEXACT_POINT = 'Rhino did not return the exact point, so this one may lie slightly off the curve.';
 
 /**
  * Handles the pointer in the views: hovering, selecting, points for commands, dragging the handles, and

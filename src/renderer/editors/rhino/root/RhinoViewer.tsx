@@ -56,7 +56,7 @@ function AgentNote() {
   if (!isBusy) return null;
   return (
     <p role="status" className="shrink-0 border-b bg-hover px-3 py-1 text-ink-2 text-sm">
-      Dolva is working in this model. Your edits wait until it finishes.
+      Dolva is working in this model.
     </p>
   );
 }

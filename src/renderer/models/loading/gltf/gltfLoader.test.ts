@@ -115,7 +115,7 @@ test('a guessed unit and lines that are left out are reported', async () => {
   const { root, warnings } = await loadBeside({ ...file, meshes: [...file.meshes, lines] }, true);
   expect(root.scale.x).toBe(0.01);
   expect(warnings).toEqual([
-    expect.stringContaining('Shown as if it were in centimetres'),
+    expect.stringContaining('Shown in centimetres'),
     expect.stringContaining('Left out 1 part without faces'),
   ]);
 });

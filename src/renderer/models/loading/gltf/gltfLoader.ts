@@ -49,7 +49,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
 /** Returns the warning that the unit of a large model was guessed. */
 function guessedUnit(factor: number): string {
   const unit = factor === 0.01 ? 'centimetres' : 'millimetres';
-  return `Shown as if it were in ${unit}: in metres, it would be longer than 1.5 km. Its sizes may be wrong.`;
+  return `Shown in ${unit}, because it would be over 1.5 km long in metres. Its sizes may be wrong.`;
 }
 
 function facelessParts(scene: Object3D): number {

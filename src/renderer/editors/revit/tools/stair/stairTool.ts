@@ -243,7 +243,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     command(id) {
       if (id === 'place.finish') finish();
       else if (id === 'place.undo') {
-        if (!isSending && !takeBack()) toast.message('No run is drawn. Cancel ✘ leaves the stair.');
+        if (!isSending) takeBack();
       } else if (id === 'place.cancel') {
         storedRuns.keep([]);
         context.exit();
