@@ -28,7 +28,7 @@ test('comments and footnotes of a Word file can be read, and tracked changes are
     'review.docx': docxOf(body, { comments: comments.join(''), footnotes: footnotes.join('') }),
   });
   await person.click('review.docx');
-  await person.sees('This document has tracked changes.');
+  await person.sees('Tracked changes are shown as accepted.');
   // The mark of the other comment on this line doesn't cover it.
   await person.page.hover('[aria-label="Comment by Ada: Which oak?"]');
   await person.sees('Which oak?');
@@ -137,7 +137,7 @@ test('a Word file says which charts and pictures are missing', async () => {
     'report.docx': makeDocx([`Costs${drawing('chart', '')}`, `Site${drawing('picture', picture)}`]),
   });
   await app.person.click('report.docx');
-  await app.person.sees('A chart or diagram is left out here.');
+  await app.person.sees('Not shown here: 1 chart');
   await app.person.sees('This picture is not part of the file.');
 });
 
@@ -257,7 +257,7 @@ test('a Word file shows struck text as struck and text on dark cells in white, a
     '<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:rPr><w:color w:val="auto"/></w:rPr></w:style>';
   await app.openFolderWith({ 'offer.docx': docxOf(body.join(''), { styles }) });
   await person.click('offer.docx');
-  await person.sees('A part of the text is left out here.');
+  await person.sees('Not shown here: 1 text passage');
   const shown = await person.page.$$eval('.dolva-docx article span', (runs) =>
     runs.map((element) => {
       const { color, textDecorationLine } = getComputedStyle(element);
@@ -393,7 +393,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
   });
   await person.click('report.docx');
   await person.sees('Crack');
-  await person.sees('A drawing is left out here.');
+  await person.sees('Not shown here: 1 drawing');
   const page = await person.page.$('.dolva-docx [data-page]');
   const { data, info } = await sharp(await page?.screenshot())
     .removeAlpha()

@@ -63,14 +63,12 @@ export function DocxViewer({ tab }: ViewerProps) {
           <MoveHorizontal aria-hidden="true" />
         </ToolbarTool>
       </ViewerToolbar>
-      {hasChanges && (
-        <p className="shrink-0 border-b px-3 py-1 text-ink-3 text-sm">
-          This document has tracked changes. They are shown as if they were accepted.
-        </p>
-      )}
-      <MissingParts kind="chart" count={missing.charts} className="border-b" />
-      <MissingParts kind="drawing" count={missing.drawings} className="border-b" />
-      <MissingParts kind="text" count={missing.texts} className="border-b" />
+      <MissingParts
+        parts={{ chart: missing.charts, drawing: missing.drawings, 'text passage': missing.texts }}
+        className="border-b"
+      >
+        {hasChanges && 'Tracked changes are shown as accepted. '}
+      </MissingParts>
       <div className="relative min-h-0 flex-1">
         <section
           ref={viewRef}

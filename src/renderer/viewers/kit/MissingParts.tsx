@@ -1,26 +1,23 @@
+import type { ReactNode } from 'react';
 import { cn } from '../../kit/cn';
-
-const NAMES = {
-  chart: ['A chart or diagram is', 'charts or diagrams are'],
-  drawing: ['A drawing is', 'drawings are'],
-  picture: ['A picture is', 'pictures are'],
-  text: ['A part of the text is', 'parts of the text are'],
-} as const;
+import { countLabel } from '../../kit/text/text';
 
 export interface MissingPartsProps {
-  readonly kind: keyof typeof NAMES;
-  readonly count: number;
+  /** Number of parts that are left out, keyed by what they are called. */
+  readonly parts: Readonly<Record<string, number>>;
+  /** Another note about the document. */
+  readonly children?: ReactNode;
   readonly className?: string;
 }
 
-/** Says how many parts of a document are left out. */
-export function MissingParts({ kind, count, className }: MissingPartsProps) {
-  if (count === 0) return null;
-  const [one, many] = NAMES[kind];
+/** Lists the parts of a document that are left out, if there are any. */
+export function MissingParts({ parts, children, className }: MissingPartsProps) {
+  const missing = Object.entries(parts).filter(([, count]) => count > 0);
   return (
-    <p className={cn('shrink-0 px-3 py-1 text-ink-3 text-sm', className)}>
-      {count === 1 ? one : `${count} ${many}`} left out here. Other programs show{' '}
-      {count === 1 ? 'it' : 'them'}.
+    <p className={cn('shrink-0 px-3 py-1 text-ink-3 text-sm empty:hidden', className)}>
+      {children}
+      {missing.length > 0 &&
+        `Not shown here: ${missing.map(([name, count]) => countLabel(count, name)).join(', ')}`}
     </p>
   );
 }

@@ -72,8 +72,10 @@ export function SheetViewer({ tab }: ViewerProps) {
       ) : (
         <ViewerStatePanel loading={!error} error={error ?? part} />
       )}
-      <MissingParts kind="chart" count={workbook?.chartCount ?? 0} className="border-t" />
-      <MissingParts kind="picture" count={workbook?.pictureCount ?? 0} className="border-t" />
+      <MissingParts
+        parts={{ chart: workbook?.chartCount ?? 0, picture: workbook?.pictureCount ?? 0 }}
+        className="border-t"
+      />
     </ViewerFrame>
   );
 }
