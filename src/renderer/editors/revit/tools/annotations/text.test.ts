@@ -71,6 +71,14 @@ test('a click, a text and Enter create a note with the alignment chosen in the r
   expect(state()).toMatchObject({ textEdit: null, tool: 'text', toolUi: { phase: 'start', chain: 1 } });
 });
 
+test('a note that is being typed when its tab closes is created', () => {
+  hand.take(textTool);
+  hand.click([1, 2]);
+  type('By others');
+  hand.tools.dispose();
+  expect(hand.created).toMatchObject([{ ops: [{ data: { text: 'By others' } }] }]);
+});
+
 test.each([
   [[4, 0], { point: [1, 2], width_mm: 30 }],
   [[-2, 3], { point: [-2, 3], width_mm: 30 }],
