@@ -13,7 +13,7 @@ export function isFinishedRunStatus(status: RunStatus): boolean {
 const CUT_OFF_CODES: readonly string[] = ['connection_lost', 'bridge_disconnected', 'resume_failed'];
 
 /** Whether the run failed because its connection was lost. Such a run can be continued. */
-function isCutOffRun(run: AgentRun): boolean {
+export function isCutOffRun(run: AgentRun): boolean {
   return run.status === 'failed' && CUT_OFF_CODES.includes(run.error?.code ?? '');
 }
 

@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { useRef } from 'react';
 import { showRunCostFlag } from '../../../app/settings/buildFlags';
 import { cn } from '../../../kit/cn';
-import { isActiveRunStatus } from '../../client/runs/runStatus';
+import { isActiveRunStatus, isCutOffRun } from '../../client/runs/runStatus';
 import type { AgentRun } from '../../client/runTypes';
 import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';
@@ -41,8 +41,9 @@ export function RunView({ chatId, run, open, isSwapped, onToggle }: RunViewProps
         {opens && <ChevronRight className={cn('size-3.5 transition-[rotate]', open && 'rotate-90')} />}
       </button>
       {showRunCostFlag && <RunCost run={run} />}
-      {/* `RunEntry` shows the error of a run without steps, whose view may be hidden. */}
-      {run.status === 'failed' && run.error && run.steps.length > 0 && (
+      {/* The offer to continue mentions a lost connection. `RunEntry` shows the error of a run without steps, whose
+          view may be hidden. */}
+      {run.status === 'failed' && run.error && run.steps.length > 0 && !isCutOffRun(run) && (
         <ErrorNote className="mt-1">
           {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}
         </ErrorNote>
