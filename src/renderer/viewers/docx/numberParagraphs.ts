@@ -1,6 +1,13 @@
 import { type List, type ListLevel, ListNumbers } from './ListNumbers';
 import { NodeMarks } from './NodeMarks';
-import { type Numbering, nodesOf, type WordFile, type WordNode, type WordStyle } from './wordFile';
+import {
+  lineageReader,
+  type Numbering,
+  nodesOf,
+  type WordFile,
+  type WordNode,
+  type WordStyle,
+} from './wordFile';
 import { attributeOf, isSet, valOf } from './xml';
 
 /** Maximum number of levels of a list. */
@@ -86,24 +93,14 @@ export function indentNumbers(page: HTMLElement): void {
 
 /** Returns a function that finds the list and level of a paragraph, also if only its style names them. */
 function numberingReader(styles: readonly WordStyle[], lists: ReadonlyMap<string, List>) {
-  const byId = new Map(styles.map((style) => [style.id, style]));
-  const known = new Map<string, Numbering>();
-  const ofStyle = (name: string): Numbering => {
-    const found = known.get(name);
-    if (found) return found;
-    // Two styles could be based on each other.
-    known.set(name, {});
-    const style = byId.get(name);
-    const inherited = style?.basedOn ? ofStyle(style.basedOn) : {};
-    const { id = inherited.id, level = inherited.level } = style?.paragraphProps?.numbering ?? {};
-    const levelOfStyle = lists.get(id ?? '')?.levels.findIndex((entry) => entry?.style === name) ?? -1;
-    const numbering = id === undefined ? {} : { id, level: levelOfStyle < 0 ? (level ?? 0) : levelOfStyle };
-    known.set(name, numbering);
-    return numbering;
-  };
+  const lineageOf = lineageReader(styles);
   return ({ numbering: own, styleName }: WordNode): Numbering => {
-    const inherited = styleName ? ofStyle(styleName) : {};
-    return { id: own?.id ?? inherited.id, level: own?.level ?? inherited.level };
+    const ofStyle = lineageOf(styleName).reduce<Numbering>((inherited, { id: style, paragraphProps }) => {
+      const { id = inherited.id, level = inherited.level ?? 0 } = paragraphProps?.numbering ?? {};
+      const levelOfStyle = lists.get(id ?? '')?.levels.findIndex((entry) => entry?.style === style) ?? -1;
+      return { id, level: levelOfStyle < 0 ? level : levelOfStyle };
+    }, {});
+    return { id: own?.id ?? ofStyle.id, level: own?.level ?? ofStyle.level };
   };
 }
 

@@ -1,5 +1,5 @@
 import { NodeMarks } from './NodeMarks';
-import { nodesOf, type WordFile, type WordStyle, type WordTab } from './wordFile';
+import { lineageReader, nodesOf, type WordFile, type WordTab } from './wordFile';
 
 /**
  * Tab stops are this far apart after the last one that a paragraph has itself, unless the document says
@@ -34,10 +34,11 @@ const pixels = (length: string) => Number.parseFloat(length) * PIXELS;
  */
 export function readTabStops(file: WordFile) {
   const marks = new NodeMarks<readonly TabStop[]>('dolva-tabs');
-  const ofStyle = styleReader(file.stylesPart?.styles ?? []);
+  const lineageOf = lineageReader(file.stylesPart?.styles);
   for (const node of file.parts.flatMap((part) => [...nodesOf(part)])) {
     if (node.type !== 'paragraph') continue;
-    const stops = merged(ofStyle(node.styleName), node.tabs);
+    const inherited = lineageOf(node.styleName).map(({ paragraphProps }) => paragraphProps?.tabs);
+    const stops = [...inherited, node.tabs].reduce<readonly WordTab[]>(merged, []);
     if (stops.length > 0)
       marks.add(
         node,
@@ -51,26 +52,6 @@ export function readTabStops(file: WordFile) {
     markTabs(elements);
     return (page: HTMLElement) => placeTabs(page, stops, distance);
   };
-}
-
-/**
- * Returns a function that finds the tab stops of a style, including those of the styles on which it is based.
- */
-function styleReader(styles: readonly WordStyle[]) {
-  const byId = new Map(styles.map((style) => [style.id, style]));
-  const known = new Map<string, readonly WordTab[]>();
-  const ofStyle = (id: string | null | undefined): readonly WordTab[] => {
-    const style = id ? byId.get(id) : undefined;
-    if (!id || !style) return [];
-    const found = known.get(id);
-    if (found) return found;
-    // Two styles could be based on each other.
-    known.set(id, []);
-    const stops = merged(ofStyle(style.basedOn), style.paragraphProps?.tabs);
-    known.set(id, stops);
-    return stops;
-  };
-  return ofStyle;
 }
 
 /** Adds tab stops to inherited ones, or removes these. */

@@ -106,3 +106,16 @@ function* nodesIn(node: WordNode): Generator<WordNode> {
   yield node;
   for (const child of node.children ?? []) yield* nodesIn(child);
 }
+
+/** Returns a function that finds a style and those on which it is based, beginning with the most general one. */
+export function lineageReader(styles: readonly WordStyle[] = []) {
+  const byId = new Map(styles.map((style) => [style.id, style]));
+  return (id: string | null = null): readonly WordStyle[] => {
+    const found: WordStyle[] = [];
+    // Two styles could be based on each other.
+    for (let style = byId.get(id); style && !found.includes(style); style = byId.get(style.basedOn)) {
+      found.unshift(style);
+    }
+    return found;
+  };
+}
