@@ -85,6 +85,8 @@ test('the texts, list numbers and pages of a Word file have the format that its 
     `<w:rPr><w:rFonts w:ascii="${name}"/><w:sz w:val="${2 * size}"/></w:rPr>`;
   const styles = `<w:docDefaults><w:rPrDefault>${font('Courier New', 20)}</w:rPrDefault></w:docDefaults>
 <w:style w:type="paragraph" w:default="1" w:styleId="Normal">${font('Arial', 9)}</w:style>
+<w:style w:type="paragraph" w:styleId="Subtitle"><w:basedOn w:val="Title"/></w:style>
+<w:style w:type="paragraph" w:styleId="Title"><w:basedOn w:val="Normal"/>${font('Georgia', 15)}</w:style>
 <w:style w:type="paragraph" w:styleId="List"><w:pPr><w:spacing w:after="200"/><w:contextualSpacing/></w:pPr></w:style>`;
   const numbering =
     '<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>';
@@ -94,6 +96,7 @@ test('the texts, list numbers and pages of a Word file have the format that its 
     '<w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>Tender</w:t></w:r></w:p>',
     item('Roof'),
     item('Doors', font('Times New Roman', 12)),
+    '<w:p><w:pPr><w:pStyle w:val="Subtitle"/></w:pPr><w:r><w:t>Prices</w:t></w:r></w:p>',
     '<w:p><w:pPr><w:sectPr/></w:pPr></w:p>',
   ];
   const app = await sharedApp();
@@ -108,19 +111,20 @@ test('the texts, list numbers and pages of a Word file have the format that its 
       return `${fontFamily} ${Number.parseFloat(fontSize) * 0.75}`;
     };
     const pages = [...document.querySelectorAll<HTMLElement>('.dolva-docx [data-page]')];
-    const [title = null, roof = null, doors = null] = pages[0]?.querySelectorAll('p') ?? [];
+    const [title = null, roof = null, doors = null, prices = null] = pages[0]?.querySelectorAll('p') ?? [];
     return {
       fonts: [
         fontOf(title?.querySelector('span') ?? null),
         fontOf(roof, '::before'),
         fontOf(doors, '::before'),
+        fontOf(prices),
       ],
       gap: (doors?.offsetTop ?? 0) - (roof?.offsetTop ?? 0) - (roof?.offsetHeight ?? 0),
       widths: pages.map(({ offsetWidth }) => offsetWidth),
     };
   });
   expect(found).toEqual({
-    fonts: ['Arial 9', 'Arial 9', '"Times New Roman" 12'],
+    fonts: ['Arial 9', 'Arial 9', '"Times New Roman" 12', 'Georgia 15'],
     gap: 0,
     widths: [794, 794],
   });

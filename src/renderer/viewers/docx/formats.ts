@@ -1,4 +1,11 @@
-import { nodesOf, type WordFile, type WordNode } from './wordFile';
+import {
+  lineageReader,
+  nodesOf,
+  type WordFile,
+  type WordFormat,
+  type WordNode,
+  type WordStyle,
+} from './wordFile';
 import { attributeOf, isSet, valOf } from './xml';
 
 /** Height of a single line in most fonts, as a multiple of the font size. */
@@ -39,11 +46,10 @@ export function correctFormats({
     if (font?.latinTypeface) font.latinTypeface = withSubstitute(font.latinTypeface);
   }
   const styles = stylesPart?.styles ?? [];
-  for (const style of styles) {
-    if (style.target === 'span') continue;
-    style.linked = null;
-    for (const format of style.styles) format.target = format.target?.replace(/ ?span$/, '') || style.target;
-  }
+  const lineageOf = lineageReader(styles);
+  // The library completes each style once, so those on which it is based must be complete before.
+  styles.sort((a, b) => lineageOf(a.id).length - lineageOf(b.id).length);
+  for (const style of styles) if (style.target !== 'span') inheritFormats(style);
   const formats = styles.flatMap((style) => style.styles.map(({ values }) => values));
   const nodes = parts.flatMap((part) => [...nodesOf(part)]);
   const hasPageColour = settingsPart?._xmlDocument.querySelector('displayBackgroundShape');
@@ -59,6 +65,17 @@ export function correctFormats({
     // The library writes this for "automatic", which is white on dark backgrounds.
     if (css?.color === 'black') css.color = 'light-dark(black, white)';
   }
+}
+
+/** Lets paragraphs and tables have the format that a style has for the texts in them. */
+function inheritFormats(style: WordStyle): void {
+  const formats = new Map<string | null, WordFormat['values']>();
+  for (const { target, values } of style.styles) {
+    const own = target?.replace(/ ?span$/, '') || style.target;
+    formats.set(own, { ...formats.get(own), ...values });
+  }
+  style.styles = [...formats].map(([target, values]) => ({ target, values }));
+  style.linked = null;
 }
 
 /** Makes texts without a colour of their own readable on their background, as Word does. */

@@ -82,7 +82,8 @@ export function frameCss(shape: Element, text: Element | null): Css {
     'align-content': { middle: 'center', bottom: 'end' }[styleOf(shape).get('v-text-anchor') ?? ''],
     ...(text && { padding: [top, right, bottom, left].join(' ') }),
     ...(isOn(shape, 'filled', true) && { background: fillOf(shape) }),
-    ...(isOn(shape, 'stroked', true) && { border: strokeOf(shape) }),
+    // The text frames of LibreOffice, which have no name, don't say that they have no outline.
+    ...(isOn(shape, 'stroked', shape.id !== '') && { border: strokeOf(shape) }),
     ...(shape.localName === 'oval' && { 'border-radius': '50%' }),
     ...(shape.localName === 'roundrect' && {
       'border-radius': `${100 * numberOf(shape.getAttribute('arcsize'), 0.2)}%`,

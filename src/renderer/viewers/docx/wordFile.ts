@@ -4,7 +4,7 @@
  */
 export interface WordFile {
   readonly parts: readonly WordPart[];
-  readonly stylesPart?: WordPart & { readonly styles: readonly WordStyle[] };
+  readonly stylesPart?: WordPart & { readonly styles: WordStyle[] };
   readonly themePart?: {
     readonly theme?: {
       readonly fontScheme?: Readonly<Record<'majorFont' | 'minorFont', ThemeFont | undefined>>;
@@ -93,8 +93,13 @@ export interface WordStyle {
   /** Style for texts that has the same format as this style for paragraphs. */
   linked?: string | null;
   /** Style sheets for the element and for others in it, which are named by the target. */
-  readonly styles: readonly { target: string | null; readonly values: Record<string, string | undefined> }[];
+  styles: readonly WordFormat[];
   readonly paragraphProps?: { readonly numbering?: Numbering; readonly tabs?: readonly WordTab[] };
+}
+
+export interface WordFormat {
+  readonly target: string | null;
+  readonly values: Record<string, string | undefined>;
 }
 
 /** Returns everything in a part, in the order of the text. */
