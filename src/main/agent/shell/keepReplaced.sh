@@ -51,7 +51,9 @@ for target do :; done
 status=0
 while [ $# -gt 1 ]; do
   folder=''
-  name=$(basename "$1")
+  # A call of `basename` for each source would double the time.
+  name=${1%"${1##*[!/]}"}
+  name=${name##*/}
   [ "$name" = .. ] && name=.
   to=$target
   [ -d "$target" ] && to=$target/$name
