@@ -96,7 +96,7 @@ test('the texts, list numbers and pages of a Word file have the format that its 
     '<w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>Tender</w:t></w:r></w:p>',
     item('Roof'),
     item('Doors', font('Times New Roman', 12)),
-    '<w:p><w:pPr><w:pStyle w:val="Subtitle"/></w:pPr><w:r><w:t>Prices</w:t></w:r></w:p>',
+    '<w:p><w:pPr><w:pStyle w:val="Subtitle"/></w:pPr><w:r><w:t>Prices</w:t></w:r><w:r><w:rPr><w:u w:val="single"/></w:rPr><w:tab/></w:r></w:p>',
     '<w:p><w:pPr><w:sectPr/></w:pPr></w:p>',
   ];
   const app = await sharedApp();
@@ -121,12 +121,17 @@ test('the texts, list numbers and pages of a Word file have the format that its 
       ],
       gap: (doors?.offsetTop ?? 0) - (roof?.offsetTop ?? 0) - (roof?.offsetHeight ?? 0),
       widths: pages.map(({ offsetWidth }) => offsetWidth),
+      lines: [...document.querySelectorAll('.docx-tab')].map(
+        (tab) => getComputedStyle(tab).borderBottomStyle,
+      ),
     };
   });
   expect(found).toEqual({
     fonts: ['Arial 9', 'Arial 9', '"Times New Roman" 12', 'Georgia 15'],
     gap: 0,
     widths: [794, 794],
+    // Forms have underlined tabs as lines to write on.
+    lines: ['solid'],
   });
 });
 
