@@ -8,6 +8,11 @@ export interface ChatTabEntry {
   readonly dirty: boolean;
 }
 
+/** Whether this is the key of a draft, under which its message is also stored. */
+export function isDraftKey(key: string): boolean {
+  return key.startsWith('draft:');
+}
+
 /** Chat tabs of one project. The functions below return a new state and never modify the given one. */
 export interface ChatTabs {
   readonly projectId: string | null;

@@ -80,7 +80,7 @@ it('loses and duplicates nothing', async () => {
       socketBase: () => new URL(onlooker.socket.url).origin,
       openWebSocket(address) {
         const line = new BadLine(address);
-        line.framesLeft = 1 + ((connections++ * 7) % 23);
+        line.framesLeft = 1 + ((connections++ * 7) % 37);
         line.on('close', () => {
           // The client has already replaced a line that it closed itself.
           if (line.isBroken) setTimeout(() => store.getState().reconnectAll());

@@ -1,4 +1,5 @@
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
+import { isDraftKey } from '../../../app/projects/chatTabs';
 import { ChatSocket, callKey } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { adoptUnsent, restoreUnsent } from '../unsent/unsentOfChat';
@@ -148,6 +149,8 @@ async function openChat(client: ChatClient, chatId: string, projectId: string | 
   } else {
     await adoptUnsent(client, chatId);
   }
+  // The service doesn't know a chat before its first message.
+  if (isDraftKey(chatId)) return;
   const session = client.session(chatId);
   if (!session?.messagesLoaded && !session?.loading) await loadHistory(client, chatId);
   if (client.signIn !== signIn) return;

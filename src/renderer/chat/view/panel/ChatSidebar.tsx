@@ -12,7 +12,7 @@ import { PieceBoundary } from '../PieceBoundary';
 import { ChatView } from '../thread/ChatView';
 import { ChatTabsBar } from './ChatTabsBar';
 import { NewChatTab } from './NewChatTab';
-import { restoreNewChats } from './newChatDrafts';
+import { restoreNewChats } from './newChats';
 
 export interface ChatSidebarProps {
   /** Null while the open folder is not linked to a project. */

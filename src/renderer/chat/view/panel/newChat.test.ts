@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ModelCatalog } from '../../../../shared/protocol/rest';
 import { greeting } from './NewChatTab';
-import { defaultChatModel } from './useNewChatDraft';
+import { defaultChatModel } from './newChats';
 
 const catalog: ModelCatalog = {
   models: [

@@ -6,9 +6,9 @@ import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { DropOverlay } from '../attachments/DropOverlay';
 import { useChatDrop } from '../attachments/useChatDrop';
 import { Composer } from '../composer/Composer';
+import { messageHandlers } from '../composer/messageHandlers';
 import { ChatInFront } from '../gates/ChatInFront';
 import type { WorkingAgent } from '../model/liveActivity';
-import { withTranscript } from '../voice/useDictation';
 import { AppRatingPrompt } from './AppRatingPrompt';
 import { ChatThread, type ChatThreadHandle } from './ChatThread';
 import { ConnectionBanner } from './ConnectionBanner';
@@ -89,6 +89,7 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
       {!cutOffRun && <AppRatingPrompt allowed={state.hasAnswered && !state.busy} running={state.running} />}
       <Composer
         {...choices}
+        {...messageHandlers(chatId)}
         draft={state.draft}
         attachments={state.attachments}
         tools={state.tools}
@@ -105,15 +106,6 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
             message: withFileNames(message, attachments),
             attachmentCount: attachments.length,
           }))}
-        onDraftChange={(text) => chats.setDraft(chatId, text)}
-        onLateTranscript={(text) => {
-          const draft = ChatSessionStore.getState().sessions[chatId]?.draft ?? '';
-          chats.setDraft(chatId, withTranscript(draft, text));
-        }}
-        onAddPaths={(files) => void chats.addAttachments(chatId, files)}
-        onRemoveAttachment={(id) => chats.removeAttachment(chatId, id)}
-        onToolsChange={(tools) => chats.setTools(chatId, tools)}
-        onCommandsChange={(commands) => chats.setCommands(chatId, commands)}
         onSubmit={() => {
           if (!state.running) onSend();
           void chats.sendMessage(chatId);
