@@ -389,11 +389,14 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
   </v:group></w:pict>`;
   // LibreOffice states the origin for the members only, and not that the group is behind the text.
   const behind = `<mc:AlternateContent><mc:Choice/><mc:Fallback><w:pict><v:group style="position:absolute;margin-left:0;margin-top:380pt;width:100pt;height:50pt" coordsize="10,10"><v:rect style="position:absolute;width:10;height:10;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" fillcolor="#ffa500" stroked="f"/></v:group></w:pict></mc:Fallback></mc:AlternateContent>`;
+  // Word's cover pages state positions in thousandths of the page.
+  const cover =
+    '<w:pict><v:rect id="cover" style="position:absolute;width:50pt;height:50pt;z-index:1;mso-left-percent:800;mso-top-percent:700;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" fillcolor="#0ff" stroked="f"><w:wrap type="square"/></v:rect></w:pict>';
   const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'report.docx': docxOf(
-      `<w:p><w:r>${group}</w:r><w:r>${behind}</w:r></w:p><w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="head"/><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>`,
+      `<w:p><w:r>${group}</w:r><w:r>${behind}</w:r><w:r>${cover}</w:r></w:p><w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="head"/><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>`,
       {
         headers: { head: letterhead },
         pictures: { 'logo.png': await picture('red'), 'photo.png': await picture('lime') },
@@ -420,6 +423,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     'group behind the photo': [20, 390],
     label: [140, 245],
     line: [350, 303],
+    cover: [480, 595],
   };
   expect(Object.entries(places).map(([name, [x = 0, y = 0]]) => [name, colourAt(x, y)])).toEqual([
     ['logo', 'ff0000'],
@@ -427,6 +431,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     ['group behind the photo', 'ffa500'],
     ['label', 'ffffff'],
     ['line', '0000ff'],
+    ['cover', '00ffff'],
   ]);
 });
 

@@ -30,22 +30,26 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
   const size = sizeCss(frame);
   if (style.get('position') !== 'absolute')
     return { display: 'inline-block', 'vertical-align': 'bottom', ...size };
-  const axis = (name: 'horizontal' | 'vertical') => {
+  const axis = (name: 'horizontal' | 'vertical', side: 'left' | 'top', length: 'width' | 'height') => {
     const align = style.get(`mso-position-${name}`) ?? 'absolute';
     const relative = `mso-position-${name}-relative`;
     // LibreOffice states it for the members of a group only.
     const from =
       [shape, ...shape.children].map((each) => styleOf(each).get(relative)).find(Boolean) ?? 'text';
     const text = isInCell(shape) ? 'cell' : name === 'horizontal' ? 'column' : 'paragraph';
+    // Word's own cover pages measure in thousandths of the page. A negative number stands for none.
+    const thousandths = Number(style.get(`mso-${side}-percent`) ?? -1);
     return {
       align: align === 'absolute' ? null : align,
       from: from === 'text' || text === 'cell' ? text : (AREAS[from] ?? from),
+      distance: thousandths < 0 ? pt(frame[side]) : `${thousandths / 10}%`,
+      size: pt(frame[length]),
     };
   };
-  const [x, y] = [axis('horizontal'), axis('vertical')];
-  // Only Word's own cover pages measure in thousandths of the page.
-  const thousandths = style.get('mso-top-percent');
-  const wrap = (!thousandths && shape.querySelector(':scope > wrap')?.getAttribute('type')) || 'none';
+  const x = axis('horizontal', 'left', 'width');
+  const y = axis('vertical', 'top', 'height');
+  const isOnCover = y.distance.endsWith('%');
+  const wrap = (!isOnCover && shape.querySelector(':scope > wrap')?.getAttribute('type')) || 'none';
   // The text of a header doesn't flow around a drawing that is placed on the page.
   const isBesideText = y.from === 'paragraph' || y.from === 'cell';
   if (wrap === 'none' || (isInHeader && !isBesideText)) {
@@ -54,14 +58,7 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
       // LibreOffice doesn't say which shapes are behind the text.
       'z-index': style.get('z-index') ?? '-1',
       ...size,
-      ...positionOnPage(
-        { ...x, distance: pt(frame.left), size: pt(frame.width) },
-        {
-          ...y,
-          distance: thousandths ? `${Number(thousandths) / 10}%` : pt(frame.top),
-          size: pt(frame.height),
-        },
-      ),
+      ...positionOnPage(x, y),
     };
   }
   if (wrap === 'topAndBottom') return { 'margin-left': pt(frame.left), ...size };
