@@ -34,13 +34,14 @@ test('text selected in a PDF or Word file is added to the chat with its page num
     'plans.pdf': makePdf(['Ground floor', 'First floor', 'Roof']),
     'specification.docx': makeDocx(['Concrete works', 'Timber works']),
   });
+  await person.page.keyboard.type('What is on');
   await person.click('plans.pdf');
   await person.press('Next page');
   await person.selectText('First floor');
   await person.press('Add to chat');
   await person.sees('plans.pdf · Page 2');
-  // The user can write the question at once.
-  await person.page.waitForSelector('[data-composer] [role=textbox]:focus');
+  // The user can finish the question at once.
+  await person.hasFocusOn('What is on');
 
   await person.click('First floor');
   await person.shortcut('Control', 'KeyA');

@@ -8,7 +8,7 @@ import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { fileNameOf } from '../../kit/text/text';
 import { ChatSessionStore } from './ChatSessionStore';
 import { EXCERPT_MAX_CHARS } from './session/composer/attachments';
-import { startNewChat } from './startNewChat';
+import { replaceNewChat, startNewChat } from './startNewChat';
 
 type ModelView = ElementsAttachment['view'];
 
@@ -19,7 +19,7 @@ const WITHOUT_PROJECT = 'Create a project to start a chat.';
  * created.
  */
 export async function targetChat(withoutProject = WITHOUT_PROJECT): Promise<string | null> {
-  const { selectedChatId, defaultProjectId } = ProjectsStore.getState();
+  const { selectedChatId, activeTabKey, defaultProjectId, select } = ProjectsStore.getState();
   if (selectedChatId) return selectedChatId;
   const projectId = defaultProjectId();
   if (!projectId) {
@@ -27,7 +27,11 @@ export async function targetChat(withoutProject = WITHOUT_PROJECT): Promise<stri
     return null;
   }
   try {
-    return await startNewChat(projectId, { select: true });
+    const chatId = await startNewChat(projectId);
+    // The user may already have begun to write the message.
+    if (activeTabKey !== null) replaceNewChat(activeTabKey, chatId);
+    select(projectId, chatId);
+    return chatId;
   } catch (error) {
     toast.error(userErrorMessage(error));
     return null;

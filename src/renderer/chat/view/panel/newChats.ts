@@ -9,8 +9,13 @@ import { offerUndo } from '../../../kit/notices/offerUndo';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { reportFailure } from '../../client/session/ChatClient';
 import { EMPTY_COMPOSER } from '../../client/session/sessionRecords';
-import type { ChatSession } from '../../client/sessionTypes';
-import { type NewChatOptions, startNewChat } from '../../client/startNewChat';
+import {
+  changeSession,
+  contentOf,
+  type NewChatOptions,
+  replaceNewChat,
+  startNewChat,
+} from '../../client/startNewChat';
 import { keepMessage, messagesKey, takeMessages } from '../../client/unsent/keptMessages';
 import { readAllUnsent, storedContent } from '../../client/unsent/storedMessage';
 import { hasContent } from '../composer/composerProps';
@@ -74,11 +79,10 @@ export async function sendFirstMessage(
     await chats.ensureWorkspace(chatId).catch(() => null);
     // Creating the chat takes a while, and what the user has added meanwhile belongs to the next message.
     const latest = ChatSessionStore.getState().sessions[tabKey] ?? sent;
+    replaceNewChat(tabKey, chatId);
     changeSession(chatId, contentOf(sent));
-    ProjectsStore.getState().convertDraftTab(tabKey, chatId);
     void chats.sendMessage(chatId);
     changeSession(chatId, contentOf(latest));
-    changeSession(tabKey, NOTHING);
   } catch (error) {
     toast.error(userErrorMessage(error));
     // The user may have been removed from the project.
@@ -93,25 +97,12 @@ export function discardIfClosed(tabKey: string, projectId: string): void {
   if (tabsProjectId !== projectId || chatTabs.some(({ key }) => key === tabKey)) return;
   const session = ChatSessionStore.getState().sessions[tabKey];
   if (!session || session.sending || !hasContent(session)) return;
-  changeSession(tabKey, NOTHING);
+  changeSession(tabKey, { ...EMPTY_COMPOSER, queue: [] });
   offerUndo('Closed a chat with an unsent message', () => {
     changeSession(tabKey, contentOf(session));
     const projects = ProjectsStore.getState();
     if (projects.tabsProjectId !== projectId) return;
     projects.restoreDraftTab(projectId, tabKey);
     projects.activateChatTab(tabKey);
-  });
-}
-
-const NOTHING: Partial<ChatSession> = { ...EMPTY_COMPOSER, queue: [] };
-
-function contentOf({ draft, attachments, commands, tools, queue }: ChatSession): Partial<ChatSession> {
-  return { draft, attachments, commands, tools, queue };
-}
-
-function changeSession(chatId: string, change: Partial<ChatSession>): void {
-  ChatSessionStore.setState(({ sessions }) => {
-    const session = sessions[chatId];
-    return session ? { sessions: { ...sessions, [chatId]: { ...session, ...change } } } : {};
   });
 }
