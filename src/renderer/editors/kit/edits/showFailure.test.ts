@@ -1,13 +1,18 @@
 import { toast } from 'sonner';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../../../shared/lifecycle';
 import { type DocumentTab, EditorTabsStore, fileTabId } from '../../../app/tabs/EditorTabsStore';
+import { fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts } from '../../../dev/spyOnToasts';
 import { showFailure } from './showFailure';
 
 const tab = (src: string): DocumentTab => ({ id: fileTabId(src), title: src, kind: 'bim', src });
 
-afterEach(() => EditorTabsStore.getState().reset());
+beforeEach(() => void vi.stubGlobal('dolva', fakeDolva().api));
+afterEach(() => {
+  EditorTabsStore.getState().reset();
+  vi.unstubAllGlobals();
+});
 
 test('a refused edit names its document, which opens with the retry, and is not offered once that is closed', () => {
   for (const src of ['/house.pln', '/barn.pln']) EditorTabsStore.getState().openTab(tab(src));
