@@ -1,6 +1,6 @@
 /** `dolva.json` is the app's own file with the sign-in. */
 const SECRET_NAMES =
-  /^(?:dolva\.json|\.env.*|.*\.(?:env|pem|key|pfx|p12)|id_.*|credentials(?:\..*)?|\.git-credentials|\.gitconfig|[._]netrc|\.npmrc|\.pypirc|\.pgpass)$/is;
+  /^(?:.*passw.*|.*kennwort.*|dolva\.json|\.env.*|.*\.(?:env|pem|key|pfx|p12)|id_.*|credentials(?:\..*)?|\.git-credentials|\.gitconfig|[._]netrc|\.npmrc|\.pypirc|\.pgpass)$/is;
 /** Its addresses of servers may contain passwords. */
 const REPOSITORY_SETTINGS = /(?:^|[\\/])\.git[\\/]config$/i;
 

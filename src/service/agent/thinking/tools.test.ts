@@ -30,23 +30,29 @@ test('names the columns of a table whose numbers are texts', () => {
 
 test('knows the names of files that hold passwords or keys', () => {
   const secret =
-    '.env.local prod.env id_rsa office.pfx credentials.json .netrc .npmrc .git/config C:\\House\\.git-credentials';
+    '.env.local prod.env Passwords.txt Passwort.docx id_rsa office.pfx credentials.json .netrc .npmrc .git/config C:\\House\\.git-credentials';
   const harmless = 'environment.csv key.dwg netrc.txt config midrise.ifc';
   expect(secret.split(' ').filter((path) => !holdsSecrets(path))).toEqual([]);
   expect(harmless.split(' ').filter(holdsSecrets)).toEqual([]);
 });
 
-test('a full folder doesn’t hide the others', () => {
+test('lists the newest files first, and a full folder doesn’t hide the others', () => {
   const root = join('/', 'project');
   const file = (...names: string[]) => ({ path: join(root, ...names), kind: 'file', size: 1, ext: '' });
   const photos = Array.from({ length: 400 }, (_, number) => file('Archive', 'old', `${number}.jpg`));
   const archive = { path: join(root, 'Archive'), kind: 'folder', size: 0, ext: '' };
   const old = { ...archive, path: join(root, 'Archive', 'old') };
-  const entries = [archive, old, ...photos, file('House.ifc')];
+  const plans = ['2026-12-01', '2026-12-31'].map((day) => {
+    return { ...file(`${day}.pdf`), size: 2000, modified: new Date(`${day}T14:05`).toISOString() };
+  });
+  const entries = [archive, old, ...photos, ...plans];
   const { content, ...rest } = folderLines({ truncated: false, entries }) as { readonly content: string };
   const lines = content.split('\n');
   expect(rest).toEqual({ truncated: false });
-  expect(lines.slice(0, 2)).toEqual([`${root}: Archive/ | House.ifc`, `${join(root, 'Archive')}: old/`]);
+  expect(lines.slice(0, 2)).toEqual([
+    `${root}: Archive/ | 2026-12-31.pdf (2 KB, 2026-12-31 14:05) | 2026-12-01.pdf (2 KB, 2026-12-01 14:05)`,
+    `${join(root, 'Archive')}: old/`,
+  ]);
   expect(lines[2]).toMatch(/: 0\.jpg \| 1\.jpg .* \| 39\.jpg \| … and 360 more$/);
 });
 
