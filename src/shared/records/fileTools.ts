@@ -29,6 +29,8 @@ export interface FolderList {
     readonly kind: 'file' | 'folder';
     readonly size: number;
     readonly ext: string;
+    /** When a file was last changed, as an ISO date. */
+    readonly modified?: string;
   }[];
   readonly truncated: boolean;
   /** Tells the agent how to find what is missing from a truncated list. */

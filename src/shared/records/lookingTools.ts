@@ -81,7 +81,7 @@ const shot = objectSchema({
 export const LOOKING_TOOLS = {
   list_dir: {
     description:
-      'List a folder, or find files by name. Hidden files, links and folders such as node_modules are left out.',
+      'List a folder, or find files by name, with the size and the date of the last change, newest first. Hidden files, links and folders such as node_modules are left out.',
     parameters: objectSchema(
       {
         path: text('Folder'),

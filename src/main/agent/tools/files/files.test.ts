@@ -46,11 +46,12 @@ test('lists folders up to the requested depth', async () => {
     'node_modules/x.js': '',
   });
   if (process.platform !== 'win32') symlinkSync(join(folder, 'b.IFC'), join(folder, 'link.ifc'));
+  const modified = expect.stringMatching(/^\d{4}-\d\d-\d\dT.*Z$/);
   expect(await use('list_dir', { path: '.' })).toEqual({
     entries: [
-      { path: '.env.example', kind: 'file', size: 0, ext: 'example' },
+      { path: '.env.example', kind: 'file', size: 0, ext: 'example', modified },
       { path: 'a', kind: 'folder', size: 0, ext: '' },
-      { path: 'b.IFC', kind: 'file', size: 3, ext: 'ifc' },
+      { path: 'b.IFC', kind: 'file', size: 3, ext: 'ifc', modified },
     ],
     truncated: false,
   });

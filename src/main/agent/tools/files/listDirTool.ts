@@ -130,5 +130,6 @@ function answer(
 }
 
 function fileEntry(path: string, status: Stats | null): Entry {
-  return { path, kind: 'file', size: status?.size ?? 0, ext: extensionOf(path) };
+  const modified = status?.mtime.toISOString();
+  return { path, kind: 'file', size: status?.size ?? 0, ext: extensionOf(path), modified };
 }
