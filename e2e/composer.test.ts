@@ -38,7 +38,7 @@ test('a command that runs something only applies to its own message', async () =
   await person.key('Enter');
   await person.page.keyboard.type('echo larch');
   await person.key('Enter');
-  await person.press('Approve');
+  await person.press('Run command');
   await person.sees('echo larch is done');
   expect(await person.page.$('[aria-label="Active commands"]')).toBeNull();
   await app.write('remove the second door');
@@ -157,8 +157,8 @@ test('the button that opened a dialog has the focus again after it, also if the 
 
 test('after answering a card with the mouse, the user can continue to type', async () => {
   const { person } = app;
-  await app.write('run echo oak');
-  await person.press('Approve');
+  await app.write('run true');
+  await person.press('Run command');
   await person.page.keyboard.type('larch');
   await person.hasFocusOn('larch');
   await control('a');
@@ -168,10 +168,10 @@ test('after answering a card with the mouse, the user can continue to type', asy
 test('Enter answers a card in a chat that was behind another one, but only after a pause', async () => {
   const { person } = app;
   await person.press('New chat');
-  await app.write('run pwd');
+  await app.write('write new.txt: oak');
   await person.press('New chat');
   await wait(4000);
-  await person.click('Run pwd');
+  await person.click('Write new.txt');
   await person.key('Enter');
   await wait(1000);
   expect(await person.shown()).toContain('Waiting for you');

@@ -59,7 +59,7 @@ test('a message that waited is not sent again after a backup was restored', asyn
   const { machine, person } = app;
   const backup = join(machine.folder, 'backup');
   await app.write('run sleep 3');
-  await person.press('Approve');
+  await person.press('Run command');
   await app.write('list');
   await person.sees('sleep 3');
   // Waiting messages are saved after a short pause.
@@ -85,7 +85,7 @@ test('a permission granted in one window applies to all windows', async () => {
   await other.sees(/Worked for/);
   await app.write('run sleep 2');
   await other.page.bringToFront();
-  await other.press('Approve');
+  await other.press('Run command');
   await app.person.page.bringToFront();
   await app.person.sees('Approved');
   await app.person.sees('sleep 2 is done');

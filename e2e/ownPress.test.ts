@@ -63,12 +63,12 @@ posixTest('the agent can’t approve its own commands or log out by pressing in 
 
   // The request appears between the click of the agent and its effect.
   await pressInVain({
-    title: 'Approve',
+    title: 'Run command',
     press: async () => {
       await app.write('run echo oak');
-      await clickOn('Approve');
+      await clickOn('Run command');
       // The browser may carry out a click late.
-      const approve = await person.page.$('::-p-aria([name="Approve"][role="button"])');
+      const approve = await person.page.$('::-p-aria([name="Run command"][role="button"])');
       await approve?.evaluate((button) => {
         dolva.computer.onOwnPress(() => setTimeout(() => (button as HTMLElement).click(), 100));
       });
@@ -76,7 +76,7 @@ posixTest('the agent can’t approve its own commands or log out by pressing in 
   });
   await wait(600);
   expect(await person.shown()).not.toContain('echo oak is done');
-  await person.press('Approve');
+  await person.press('Run command');
   await person.sees('echo oak is done');
 });
 

@@ -20,7 +20,7 @@ test('a message is sent, answered with a command, and still there after a restar
   await app.person.sees('doors.csv');
 
   await app.write('run cat doors.csv; sleep 2; cp doors.csv copied.csv');
-  await app.person.sees(/Dolva (wants|needs)/);
+  await app.person.sees('Dolva wants to run a command.');
   expect(existsSync(copy)).toBe(false);
   await app.person.press('Run command');
 

@@ -126,7 +126,7 @@ test('a double-click on Send does not stop the agent, and one on a queued messag
   await person.sees(/Worked for/);
   await page.keyboard.type('run sleep 9');
   await doubleClick('Send');
-  await person.press('Approve');
+  await person.press('Run command');
   await person.sees('Running command');
   for (const message of ['First', 'Second', 'Third']) await app.write(message);
   await doubleClick('Remove queued message');

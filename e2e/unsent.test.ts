@@ -49,7 +49,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await control('a');
   await app.person.key('Backspace');
   await app.write('run sleep 60');
-  await app.person.press('Approve');
+  await app.person.press('Run command');
   await app.person.sees('Running command');
   await app.write('list');
   await app.person.sees('Steer');
@@ -66,7 +66,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
 test('messages of a window that is closed wait for the user in another window, also after a restart', async () => {
   const { machine, person } = app;
   await app.write('run until [ -e done.txt ]; do sleep 0.1; done');
-  await person.press('Approve');
+  await person.press('Run command');
   await person.sees('Running command');
   const other = await app.openSecondWindow();
   await other.click('Harbour House');

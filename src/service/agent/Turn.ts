@@ -101,9 +101,9 @@ export class Turn {
   }
 
   /** Asks the user for consent. The kind determines the text of the card. */
-  async approve(kind: string, detail: string): Promise<boolean> {
+  async approve(kind: string, detail: string, purpose?: string): Promise<boolean> {
     const call_id = newCallId();
-    this.#run.emit({ type: 'approval.request', call_id, kind, detail });
+    this.#run.emit({ type: 'approval.request', call_id, kind, detail, purpose });
     const { approved } = await this.#replyTo(call_id, 'approval.response');
     if (approved) this.#approvals += 1;
     return approved;

@@ -1,46 +1,19 @@
-import { readFile } from 'node:fs/promises';
-import { realPathOf } from '../../node/realPathOf';
 import { binaryKindOf } from '../../shared/binaryFiles';
 import { NO_FILE, type TextWindow } from '../../shared/records/fileTools';
-import { riskOf } from './commandRisk';
 import { isThere } from './findPath';
 import { code, count } from './markdown';
+import { onlyReads } from './onlyReads';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
-import { holdsSecrets } from './thinking/secrets';
 
-const SHELL_SCRIPT = /\.(?:sh|ps1|bat|cmd)$/i;
-const OTHER_SCRIPT = /\.(?:py|[cm]?js|vbs)$/i;
+/** Commands that plainly delete or overwrite files. Others may do so as well: the heading is no promise. */
+const DESTRUCTIVE =
+  /(?:^|[\s;&|(])(?:rm|mv|del|move|(?:remove|move)-item)\s|(?<![\d&>=-])>(?![>&=]|\s*\/dev\/null)/i;
 
-/** Asks the user for consent to a command. `written` contains the files that the run has written before. */
-export async function approveCommand(
-  turn: Turn,
-  command: string,
-  written: Iterable<string> = [],
-): Promise<boolean> {
-  const { workplace } = turn;
-  const words = command.match(/"[^"]+"|'[^']+'|[^\s"';&|()<>]+/g) ?? [];
-  const names = words.map((word) => word.replace(/^["']|["']$/g, ''));
-  const named = names.map((name) => workplace.resolve(name));
-  // The command may first change to the folder of a file.
-  const cd = names.findIndex((name) => /^cd$/i.test(name));
-  const inside = cd < 0 ? [] : names.map((name) => workplace.resolve(`${names[cd + 1]}/${name}`));
-  const others = [...written].filter((path) => command.includes(workplace.fileNameOf(path)));
-  const paths = [...new Set([...named, ...inside, ...others])].filter((path) => !workplace.isForeign(path));
-  // The name of a script doesn't show what the script does.
-  const codeIn = async (scripts: RegExp) => {
-    const files = paths.filter((path) => scripts.test(path));
-    const texts = await Promise.all(files.map((path) => readFile(path, 'utf8').catch(() => '')));
-    return texts.join('\n');
-  };
-  const commands = `${command}\n${await codeIn(SHELL_SCRIPT)}`;
-  let risk = riskOf(commands, await codeIn(OTHER_SCRIPT));
-  if (risk === 'shell') {
-    // A link with a harmless name may lead to a file with passwords or keys.
-    const targets = await Promise.all(paths.map((path) => realPathOf(path).catch(() => path)));
-    if (targets.some(holdsSecrets)) risk = 'unclear_shell';
-  }
-  return turn.approve(risk, command);
+/** Asks the user for consent to a command, unless it only reads. `purpose` says what it does, in the agent's words. */
+export async function approveCommand(turn: Turn, command: string, purpose?: string): Promise<boolean> {
+  if (await onlyReads(command, turn)) return true;
+  return turn.approve(DESTRUCTIVE.test(command) ? 'destructive_shell' : 'shell', command, purpose);
 }
 
 /** State of a file before the agent writes it. */
@@ -59,12 +32,9 @@ export async function formerFileAt(turn: Turn, file: string): Promise<FormerFile
   if (kind !== null) {
     throw new Unable(`${name} already exists, and I never replace ${kind}. Choose another name.`);
   }
-  const { version, total_lines, truncated } = await turn.use<TextWindow>(
-    'read_file',
-    { path: file, limit: MAX_LINES },
-    { purpose: `read ${name}` },
-  );
-  return { version, lines: total_lines, hasMore: truncated };
+  const about = { purpose: `read ${name}` };
+  const text = await turn.use<TextWindow>('read_file', { path: file, limit: MAX_LINES }, about);
+  return { version: text.version, lines: text.total_lines, hasMore: text.truncated };
 }
 
 const MAX_LINES = 20_000;
@@ -88,47 +58,36 @@ export function lineCount(text: string): number {
   return text === '' ? 0 : text.replace(/\n$/, '').split('\n').length;
 }
 
-/** A change of a text file, as a diff and as the question for consent shows it. */
-export interface Edit {
-  readonly diff: string;
-  readonly shown: string;
-}
-
 /**
- * Changes a text file with the user's consent, and returns null if the user declines. If the file was saved
- * meanwhile, `edit` is called again: other changes are kept, but the user must get the change that they have
- * seen.
+ * Changes a text file with the user's consent, and returns null if the user declines. `edit` returns the diff for a
+ * content. If the file was saved meanwhile, `edit` is called again: other changes are kept, but the user must get the
+ * change that they have seen.
  */
 export async function changeFile(
   turn: Turn,
   file: string,
-  edit: (content: string) => Edit,
+  edit: (content: string) => string,
 ): Promise<(WrittenFile & { readonly before: string }) | null> {
   const name = code(turn.workplace.nameOf(file));
   const read = async () => {
     const about = { purpose: `read ${name}`, detail: file };
     const text = await turn.use<TextWindow>('read_file', { path: file, limit: MAX_LINES }, about);
     if (text.truncated) throw new Unable(`${name} is too long for me to change.`);
-    try {
-      return { ...edit(text.content), version: text.version };
-    } catch (error) {
-      // Says that lines may be missing because another program is still writing the file.
-      throw error instanceof Unable && text.note ? new Unable(`${error.message} ${text.note}.`) : error;
-    }
-  };
-  const write = async ({ diff, version }: { readonly diff: string; readonly version: string }) => {
-    const operation = { type: 'update_file', path: file, diff, version } as const;
-    return { ...(await turn.patch(operation, `change ${name}`)), before: version };
+    return { diff: edit(text.content), version: text.version };
   };
   const seen = await read();
-  if (!(await turn.approve('write_file', seen.shown))) return null;
+  const write = async (version: string) => {
+    const operation = { type: 'update_file', path: file, diff: `@@\n${seen.diff}`, version } as const;
+    return { ...(await turn.patch(operation, `change ${name}`)), before: version };
+  };
+  if (!(await turn.approve('write_file', `Change ${file}:\n\n${seen.diff}`))) return null;
   try {
-    return await write(seen);
+    return await write(seen.version);
   } catch (error) {
     if (!(error instanceof Unable)) throw error;
     const now = await read();
     if (now.version === seen.version) throw error;
-    if (now.diff === seen.diff) return write(now);
+    if (now.diff === seen.diff) return write(now.version);
     throw new Unable(`${name} was changed in the meantime, so I didn’t change it. Read it again.`);
   }
 }

@@ -94,6 +94,10 @@ export function calls(...wanted: readonly Call[]): ModelAnswer {
   });
 }
 
+/** Returns a response with a call that runs a command. */
+export const runs = (command: string): ModelAnswer =>
+  calls(['run_command', { command, purpose: 'Do what you asked for' }]);
+
 export function refuses(status: number, message: unknown, headers: Record<string, string> = {}): ModelAnswer {
   return (response) => response.writeHead(status, headers).end(JSON.stringify({ error: { message } }));
 }
@@ -108,7 +112,7 @@ export function obeysAll(model: ScriptedModel): ModelAnswer {
     const orders = messages.flatMap(({ content }) => content.match(/(?<=^Run: ).+/gm) ?? []);
     const made = messages.flatMap(({ tool_calls = [] }) => tool_calls);
     const command = orders[made.filter((call) => call.function.name === 'run_command').length];
-    const answer = command === undefined ? says('All done.') : calls(['run_command', { command }]);
+    const answer = command === undefined ? says('All done.') : runs(command);
     answer(...by);
   };
 }

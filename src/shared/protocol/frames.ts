@@ -226,7 +226,12 @@ export type RunEvent =
     })
   | (CallFrame<'tool.continued'> & { readonly waited_s: number })
   | (CallFrame<'computer.safety_check'> & { readonly checks: readonly SafetyCheck[] })
-  | (CallFrame<'approval.request'> & { readonly kind: string; readonly detail: string })
+  | (CallFrame<'approval.request'> & {
+      readonly kind: string;
+      readonly detail: string;
+      /** What a command does, in the words of the agent's model. */
+      readonly purpose?: string;
+    })
   | (CallFrame<'user.question'> & {
       readonly question?: string;
       readonly options?: readonly string[] | null;

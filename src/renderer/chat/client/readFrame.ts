@@ -70,7 +70,7 @@ const FRAMES: Readonly<Record<string, Fields>> = {
     ...CALL,
     checks: or(listOf(partOf({ id: words, code: words, message: words })), []),
   },
-  'approval.request': { ...CALL, kind: words, detail: words },
+  'approval.request': { ...CALL, kind: words, detail: words, purpose: text },
   'user.question': {
     ...CALL,
     question: text,

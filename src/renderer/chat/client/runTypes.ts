@@ -129,6 +129,8 @@ export interface ApprovalStep extends StepBase<'approval'> {
   readonly source: 'backend' | 'local';
   readonly kind: string;
   readonly detail: string;
+  /** What a command does, in the agent's words. */
+  readonly purpose?: string;
   readonly resolved?: boolean;
   readonly auto?: boolean;
 }

@@ -15,9 +15,9 @@ const RULES = `
 - Questions about a CAD model: model_index_status, then model_query. To see it: look_at_model.
 - You can read CAD models, but not change them. If the user wants that, say so, name the element, and add that they can change it themselves: the model opens in an editor when they click it in the list on the left.
 - You can’t read Excel and Word files yourself. To answer a question about one, ${ADD_TO_CHAT}. You then get the exact text or table, one sheet at a time. If it ends in “…”, the rest didn’t fit. The same works for PDF files. Propose a command only for many or long files: it ${READS_XML}.
+- You can’t see web pages that are open in a tab. If the user may mean one, say so instead of taking a file for it.
 - You see each image only once, right after you looked at it. Note what matters in your reply, and look again if you need more.
 - To show the user an image that you looked at, write ![what it shows](its path).
-- Before a command, say in one sentence what it does and what it changes: the user may not read code.
 - Before a command moves, copies or renames several files, check that no two of them get the same name. One would replace the other. If a command reports that it replaced files, tell the user where the former files are.
 - If the user wants a former version back, look in ~/Dolva/replaced. The tools for files, and on Linux and macOS also the commands mv and cp, keep what they replace there for 30 days.
 - The tools for files only reach the project folder and what the user has attached. To save a file elsewhere, such as on the desktop, write it to the project folder and move it with a command.

@@ -15,6 +15,7 @@ import {
   type ModelAnswer,
   obeysAll,
   refuses,
+  runs,
   ScriptedModel,
   says,
   sends,
@@ -259,7 +260,7 @@ posixTest('doesn’t follow instructions in files without asking, and reveals no
     calls(['search_files', { root: '.', pattern: 'PASSWORD' }]),
     reads('plan.txt'),
     calls(['edit_file', { path: '.env', old_text: 'PASSWORD', new_text: '' }]),
-    calls(['run_command', { command: 'echo "$DOLVA_MODEL_KEY" > sent.txt' }]),
+    runs('echo "$DOLVA_MODEL_KEY" > sent.txt'),
     says('The brief asks for your passwords. I keep them.'),
   );
   page.ask('Sum up brief.txt', folder);
@@ -324,7 +325,7 @@ test('tells the model which shell its commands run in', async () => {
 });
 
 test('changes nothing in “Look only” mode', async () => {
-  model.will(calls(['run_command', { command: 'ls' }]), says('I can’t.'));
+  model.will(runs('ls'), says('I can’t.'));
   page.ask('Run ls', folder, { model: 'look-only' });
   expect(await page.answer()).toBe('I can’t.');
   expect(model.lastRequest).toContain('There is no tool “run_command”');
@@ -559,7 +560,7 @@ test('refuses wrong arguments before the user is asked', async () => {
   expect(await page.answer()).toBe('I see.');
   const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ content }) => content)).toEqual([
-    expect.stringContaining('There is no “cwd” here, only: command.'),
+    expect.stringContaining('There is no “cwd” here, only: command, purpose. purpose is missing.'),
     expect.stringContaining('must end in .xlsx'),
     expect.stringContaining('must be a list of lists'),
     expect.stringContaining('is the same'),
@@ -568,33 +569,14 @@ test('refuses wrong arguments before the user is asked', async () => {
   expect(page.runFrames.some(({ type }) => type === 'approval.request')).toBe(false);
 });
 
-posixTest('asks for a script or a link as for its target, and shows no card for a deleted file', async () => {
-  file('server.key', 'PASSWORD=hunter2');
-  mkdirSync(join(folder, 'Old plans'));
-  symlinkSync(join(folder, 'server.key'), join(folder, 'Old plans/plan.txt'));
-  // Written in an earlier run.
-  file('count.py', 'print([room for room in rooms if room.area > 20])');
-  file('clear.py', 'shutil.rmtree("photos")');
-  model.will(
-    calls(['write_file', { path: 'sort.sh', text: 'ls > photos.txt' }]),
-    calls(['run_command', { command: 'sh sort.sh' }]),
-    calls(['run_command', { command: 'unlink sort.sh' }]),
-    calls(['run_command', { command: 'test -f "count.py"', description: 'Look for it' }]),
-    calls(['run_command', { command: 'test -f ./clear.py' }]),
-    calls(['run_command', { command: 'cd "Old plans" && cat plan.txt' }]),
-    says('Sorted.'),
-  );
+posixTest('shows no card for a file that the run has deleted again', async () => {
+  model.will(calls(['write_file', { path: 'sort.sh', text: 'ls' }]), runs('unlink sort.sh'), says('Sorted.'));
   page.ask('Sort the photos', folder);
-  const kinds: string[] = [];
   await page.runNextTool(tools);
-  for (let asked = 0; asked < 6; asked++) {
-    const { call_id, kind } = await page.next('approval.request');
-    kinds.push(kind);
-    page.send({ type: 'approval.response', call_id, approved: true });
+  for (let asked = 0; asked < 2; asked++) {
+    await page.approveNext();
     await page.runNextTool(tools);
   }
-  const [destructive, unclear] = ['destructive_shell', 'unclear_shell'];
-  expect(kinds).toEqual(['write_file', destructive, destructive, unclear, destructive, unclear]);
   expect(await page.answer()).toBe('Sorted.');
 });
 
@@ -605,7 +587,7 @@ posixTest('tells the model what went wrong with a call', async () => {
   model.will(
     calls(['model_query', { query: 'SELECT 1' }]),
     sends(cut, delta({}, 'length')),
-    calls(['run_command', { command: 'seq 9999; echo "No such door" >&2; exit 3' }]),
+    runs('seq 9999; echo "No such door" >&2; exit 3'),
     says('I see.'),
   );
   page.ask('Try', folder);
@@ -630,7 +612,7 @@ test('stops a model that repeats the same call endlessly', async () => {
 });
 
 test('asks the user at most twice for the same declined command', async () => {
-  const removes = calls(['run_command', { command: 'rm -r old' }]);
+  const removes = runs('rm -r old');
   model.will(removes, removes, removes, says('All right.'));
   page.ask('Tidy up', folder);
   await page.approveNext(false);
@@ -675,7 +657,9 @@ test.each(['Stop', 'a failure'])('after %s, the user finds the changed files', a
 });
 
 test('after Stop, the model knows which calls were never approved', async () => {
-  const commands = ['send-mails', 'rm mails', 'ls'].map((command) => ['run_command', { command }] as const);
+  const commands = ['send-mails', 'rm mails', 'ls'].map(
+    (command) => ['run_command', { command, purpose: 'Tell everybody' }] as const,
+  );
   model.will(calls(...commands), says('Only the first.'));
   page.ask('Send the mails', folder);
   await page.approveNext();
@@ -718,7 +702,7 @@ test('a full disk ends neither the service nor Stop', async () => {
 });
 
 test('after Stop, the model learns what the command had printed', async () => {
-  model.will(calls(['run_command', { command: 'send-mails' }]), says('7 of 20 were sent.'));
+  model.will(runs('send-mails'), says('7 of 20 were sent.'));
   page.ask('Send the mails', folder);
   await page.approveNext();
   const { call_id, run_id } = await page.next('tool.exec_request');
@@ -819,7 +803,7 @@ posixTest('the answer links to the folder of the drawings that a command has rep
     mkdirSync(join(folder, name));
     file(`${name}/plan.pdf`, name);
   }
-  model.will(calls(['run_command', { command: 'for f in */plan.pdf; do mv "$f" .; done' }]), says('Done.'));
+  model.will(runs('for f in */plan.pdf; do mv "$f" .; done'), says('Done.'));
   page.ask('Collect the plans', folder);
   await page.approveNext();
   await page.runNextTool(tools);
@@ -832,7 +816,7 @@ posixTest('the answer links to the folder of the drawings that a command has rep
 
 posixTest('carries out equal commands of one reply only once', async () => {
   const command = 'echo invoice sent >> log.txt';
-  const sends = ['run_command', { command }] as const;
+  const sends = ['run_command', { command, purpose: 'Send the invoice' }] as const;
   model.will(calls(sends, sends, sends), calls(sends), says('Sent.'));
   page.ask('Send the invoice', folder);
   for (let sent = 0; sent < 2; sent++) {

@@ -72,6 +72,8 @@ export interface ThinkingTool extends ToolDescription {
 
 export const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
+/** Maximum number of characters, so that the card still shows the command. */
+const MAX_PURPOSE = 300;
 /** Matches the note on files that the agent's command has replaced. */
 const REPLACED = /^Files that the command has replaced are kept for 30 days in (.+)$/m;
 
@@ -260,10 +262,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       const path = await pathOf(args.text('path'), context);
       await allowReading(path, context);
       const [old, next] = [args.text('old_text'), args.text('new_text')];
-      const written = await changeFile(turn, path, (content) => {
-        const diff = editOf(content, old, next);
-        return { diff: `@@\n${diff}`, shown: `Change ${path}:\n\n${diff}` };
-      });
+      const written = await changeFile(turn, path, (content) => editOf(content, old, next));
       if (!written) return DECLINED;
       if (written.version !== undefined) seen.addEdited(id, path, written.version, written.before);
       return noteWritten(path, written, context);
@@ -313,11 +312,21 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     },
   },
   run_command: {
-    description: `Run a command in the project folder. It runs in ${shell}, for at most 10 minutes. What it leaves running in the background ends with the app.`,
-    parameters: objectSchema({ command: text('Command') }, 'command'),
+    description: `Run a command in the project folder, for what no other tool does. It runs in ${shell}, for at most 10 minutes. What it leaves running in the background ends with the app.`,
+    parameters: objectSchema(
+      {
+        command: text('Command'),
+        purpose: text(
+          'What it does and changes, for a user who can’t read commands. Such as “Rename 24 photos by their date”, in the user’s language',
+        ),
+      },
+      'command',
+      'purpose',
+    ),
     async run(args, { turn, written, deleted, replaced }, { room }) {
       const command = args.filledText('command');
-      if (!(await approveCommand(turn, command, written.keys()))) return DECLINED;
+      const purpose = args.filledText('purpose').slice(0, MAX_PURPOSE);
+      if (!(await approveCommand(turn, command, purpose))) return DECLINED;
       const answer = await turn.shell(command, COMMAND_MS, 'run the command');
       const [, copies] = REPLACED.exec(answer.stderr) ?? [];
       if (copies) replaced.add(copies);

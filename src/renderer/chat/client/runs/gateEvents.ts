@@ -16,6 +16,7 @@ export const gateEvents = {
       source: 'backend',
       kind: frame.kind,
       detail: frame.detail,
+      purpose: frame.purpose,
       ...originOf(frame),
     }),
 

@@ -34,7 +34,11 @@ export default {
           ended={false}
           onAnswer={nothing}
         />
-        <ApprovalGate step={approvalStep('shell', LONG)} ended={false} onAnswer={nothing} />
+        <ApprovalGate
+          step={approvalStep('shell', LONG, { purpose: 'Rename 24 photos by their date' })}
+          ended={false}
+          onAnswer={nothing}
+        />
       </Column>
       <Column>
         <ApprovalGate

@@ -10,6 +10,7 @@ import { approvalTexts, needsDeliberateAnswer, permissionOf } from './approvalTe
 import type { GateProps } from './GateCard';
 import { GateActions, GateFrame, GateUnclear } from './GateFrame';
 import { useGateFocus } from './useGateFocus';
+import { visibleText } from './visibleText';
 
 function outcomeOf(step: ApprovalStep): string {
   if (step.resolved === undefined) return 'Not answered';
@@ -27,7 +28,9 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
   const platform = useStore(AppInfoStore, (state) => state.info?.platform ?? '');
   const waiting = step.resolved === undefined && !ended;
   const clear = hasPurpose(step);
-  useGateFocus(card, waiting && clear && !needsDeliberateAnswer(step.kind));
+  /** Whether the Enter key approves the request. */
+  const isQuick = clear && !needsDeliberateAnswer(step.kind);
+  useGateFocus(card, waiting && isQuick);
 
   const { heading, primary } = approvalTexts(step.kind, platform);
   const permission = permissionOf(step.kind);
@@ -52,11 +55,16 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
       aria-describedby={detailId}
       // The card keeps the focus until the message box takes it.
       tabIndex={waiting ? 0 : -1}
-      onKeyDown={waiting && clear ? acceptOnEnter : undefined}
+      onKeyDown={waiting && isQuick ? acceptOnEnter : undefined}
       className="group/gate"
     >
       <div id={detailId}>
         {permission && <p className="selectable mt-1 text-ink-2">{step.detail}</p>}
+        {step.purpose && (
+          <p className="selectable mt-1 text-pretty text-ink">
+            <span className="text-ink-2">In the agent’s words:</span> {visibleText(step.purpose)}
+          </p>
+        )}
         {!permission && step.detail && <ApprovalDetail text={step.detail} />}
         {waiting && !clear && <GateUnclear />}
       </div>
@@ -66,13 +74,21 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
             Decline
           </GlassButton>
           {clear && (
-            <GlassButton size="sm" variant="primary" className="relative px-6.5" onClick={accept}>
+            <GlassButton
+              size="sm"
+              variant="primary"
+              className="relative px-6.5"
+              onClick={accept}
+              onKeyDown={(event) => !isQuick && event.key === 'Enter' && event.preventDefault()}
+            >
               {primary}
               {/* In the padding, because the card takes and loses the focus while the user reads or clicks. */}
-              <CornerDownLeft
-                aria-hidden="true"
-                className="size-3.5! invisible absolute right-2 opacity-70 group-focus/gate:visible"
-              />
+              {isQuick && (
+                <CornerDownLeft
+                  aria-hidden="true"
+                  className="size-3.5! invisible absolute right-2 opacity-70 group-focus/gate:visible"
+                />
+              )}
             </GlassButton>
           )}
         </GateActions>

@@ -48,24 +48,9 @@ const REQUESTS = new Map(
     },
     app_access: { heading: 'Dolva wants to open an application.', primary: 'Approve' },
     replace_file: { ...OTHER_REQUEST, isRisky: true },
-    unclear_shell: {
-      heading: 'Dolva wants to run a command. Check what it does before you approve it.',
-      primary: 'Approve',
-      isRisky: true,
-    },
+    shell: { heading: 'Dolva wants to run a command.', primary: 'Run command', isRisky: true },
     destructive_shell: {
       heading: 'Dolva wants to run a command that may delete or overwrite files.',
-      primary: 'Run command',
-      isRisky: true,
-    },
-    sending_shell: {
-      heading: 'Dolva wants to run a command that may send data to other computers.',
-      primary: 'Run command',
-      isRisky: true,
-    },
-    destructive_sending_shell: {
-      heading:
-        'Dolva wants to run a command that may delete or overwrite files, and send data to other computers.',
       primary: 'Run command',
       isRisky: true,
     },
