@@ -18,7 +18,7 @@ import { type ChatClient, reportFailure } from '../ChatClient';
 import { withAllHeld, withoutPending } from '../sending/delivery';
 import { withRun } from '../sessionRecords';
 import { resumeQueue } from './catchUp';
-import { loadHistory } from './loadHistory';
+import { loadHistory, loadNames } from './loadHistory';
 import { withMessages } from './messages';
 import { loadScreenshot } from './pictures';
 import { handleRunEnd } from './runEnd';
@@ -134,7 +134,7 @@ function addEffects(
   const isFinished = isFinishedRunStatus(run.status);
   switch (frame.type) {
     case 'run.started':
-      effects.push(() => loadName(client, projectId, frame.message?.user_id));
+      effects.push(() => loadNames(client, projectId, frame.message ? [frame.message] : []));
       break;
     case 'subagent.started':
       if (workspace) {
@@ -201,14 +201,4 @@ function addEffects(
   if (run.computer_active !== (old?.computer_active ?? false)) {
     effects.push(() => updateComputerUse(client));
   }
-}
-
-/**
- * Loads the members again if the name of one is unknown. The service doesn't report when an invited user signs in
- * for the first time.
- */
-function loadName({ environment }: ChatClient, projectId: string | null, userId?: string | null): void {
-  const { people, load } = environment.members();
-  if (!projectId || !userId || userId === environment.userId() || people[userId]?.full_name) return;
-  load(projectId).catch(reportFailure);
 }

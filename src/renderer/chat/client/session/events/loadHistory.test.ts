@@ -218,6 +218,12 @@ it('finds what happened while the chat was closed, even if it was never connecte
   await vi.waitFor(() => expect(chats.session.runOrder).toEqual(['r']));
 });
 
+it('loads the members again if the author of a message is unknown', async () => {
+  chats.stored.messages.push({ ...message('m1'), role: 'user', user_id: 'colleague' });
+  await chats.open();
+  expect(chats.calls).toContainEqual(['loadMembers']);
+});
+
 it('remembers the user’s answers that the service has not reported yet', async () => {
   const question: RunEvent = { type: 'user.question', call_id: 'q', question: 'Which?', options: null };
   chats.stored.runs.push(runRecord('r', 'waiting_user'));

@@ -10,7 +10,7 @@ import type { AgentRun } from '../../runTypes';
 import type { ChatSession } from '../../sessionTypes';
 import { updateComputerUse } from '../agent/computerUse';
 import { missedRequest } from '../agent/toolRequests';
-import type { ChatClient } from '../ChatClient';
+import { type ChatClient, reportFailure } from '../ChatClient';
 import { clientRunIdOf } from '../sessionRecords';
 import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
@@ -114,6 +114,7 @@ function take(
     runOrder,
     activeRunId: runOrder.findLast((id) => isActive(runs[id])) ?? null,
   });
+  loadNames(client, session.projectId, all);
   releaseDropped(Object.values(session.runs), Object.values(runs));
   updateComputerUse(client);
   for (const run of Object.values(runs)) {
@@ -135,6 +136,21 @@ function take(
   }
   const newestFirst = runOrder.toReversed().flatMap((id) => runs[id] ?? []);
   void loadRunPictures(client, session.chatId, newestFirst);
+}
+
+/**
+ * Loads the members again if one of the authors is unknown. The service doesn't report when an invited user signs in
+ * for the first time.
+ */
+export function loadNames(
+  { environment }: ChatClient,
+  projectId: string | null,
+  messages: readonly Pick<ChatMessage, 'user_id'>[],
+): void {
+  const { people, load } = environment.members();
+  const isUnknown = ({ user_id }: Pick<ChatMessage, 'user_id'>) =>
+    user_id !== null && user_id !== environment.userId() && !people[user_id]?.full_name;
+  if (projectId && messages.some(isUnknown)) load(projectId).catch(reportFailure);
 }
 
 function isActive(run: AgentRun | undefined): boolean {

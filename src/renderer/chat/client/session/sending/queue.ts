@@ -52,11 +52,11 @@ function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMes
 
 /**
  * Sends the next queued message after a run. If the run didn't complete, only a message that was meant to
- * replace it is sent. Another user who stops their own run doesn't hold back the messages of this one.
+ * replace it is sent. Another user's run never holds back the messages of this one, however it ends.
  */
 function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun | undefined): void {
-  const isOthersStop = endedRun?.status === 'cancelled' && client.isOwnRun(chatId, endedRun.id) === false;
-  const goesOn = !endedRun || endedRun.status === 'completed' || isOthersStop;
+  const goesOn =
+    !endedRun || endedRun.status === 'completed' || client.isOwnRun(chatId, endedRun.id) === false;
   if (!goesOn) client.change(chatId, withHeldQueue);
   const session = client.latest(chatId);
   const next = session?.queue.find(({ isHeld }) => !isHeld);

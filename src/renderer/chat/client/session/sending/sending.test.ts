@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ClientFrame, RunStartFrame } from '../../../../../shared/protocol/frames';
+import type { ClientFrame, RunEvent, RunStartFrame } from '../../../../../shared/protocol/frames';
 import type { RunRecord } from '../../../../../shared/protocol/rest';
 import type { PickedFile } from '../../../../../shared/records/files';
 import type { ChatWorkspace } from '../../../../../shared/records/tools';
@@ -378,10 +378,13 @@ describe('messages written during a run', () => {
     await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three', 'Four', 'Two']));
   });
 
-  it('are sent after another user has stopped their own run', async () => {
+  it.each<RunEvent>([
+    { type: 'run.cancelled' },
+    { type: 'run.failed', error: { code: 'desktop_unavailable', message: 'The computer is asleep' } },
+  ])('are sent after the run of another user, however it ends: %j', async (end) => {
     chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere', 'm1', 'you')));
     await write('Two');
-    chats.socket.receive({ type: 'run.cancelled', run_id: 'theirs', seq: 9 });
+    chats.socket.receive({ ...end, run_id: 'theirs', seq: 9 });
     chats.actions.flushFrames();
     await vi.waitFor(() => expect(sent()).toEqual(['Two']));
   });
