@@ -308,14 +308,21 @@ test('walls without a fire rating are found and get one, elements move into a ne
     await page.mouse.move(title.x + 435, title.y + 5, { steps: 4 });
     await page.mouse.up();
   }
-  await plan.click({ x: 9.6, y: 2 });
-  await person.sees('The selection in the plan (1 element)');
-  await person.press('Move into this option');
+  // The second click doesn't wait for the first one.
+  program.act('delay', { command: 'GetDesignOptions', ms: 1500 });
+  for (const place of [{ x: 9.6, y: 2 }, WALL]) {
+    await plan.click(place);
+    await person.sees('The selection in the plan (1 element)');
+    await person.press('Move into this option');
+  }
   const moved = () => [...program.house.elements.values()].filter(({ option }) => option).length;
-  await app.process.until('it belongs to the option', () => moved() === 1);
+  await app.process.until('they belong to the option', () => moved() === 2);
+  program.act('heal');
 
-  await person.press('Undo Move into Option');
-  await app.process.until('it is back', () => moved() === 0);
+  for (const left of [1, 0]) {
+    await person.press('Undo Move into Option');
+    await app.process.until('one more is back', () => moved() === left);
+  }
   await person.shortcut('Control', 'KeyZ');
   await page.waitForFunction(() => !document.body.innerText.includes('3 Option'));
   await person.shortcut('Control', 'KeyZ');

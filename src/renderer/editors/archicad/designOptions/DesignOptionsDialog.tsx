@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { toast } from 'sonner';
 import type {
   DesignOption,
   DesignOptionCombination,
@@ -106,7 +107,8 @@ function useDesignOptions() {
     isBusy,
     send(edit: ProjectEdit): void {
       // Without newer data, the next edit could use the same name again.
-      if (!isBusy) send(edit);
+      if (isBusy) toast.message('Archicad is still updating its design options. Try again in a moment.');
+      else send(edit);
     },
   };
 }
@@ -148,7 +150,7 @@ function Columns({ data, copy, onSelect, send }: ColumnsProps) {
           <>
             <Names key={item.guid} {...{ copy, item, send }} />
             {item.kind === 'combination' && <ShownOptions item={item} data={data} send={send} />}
-            {item.kind === 'option' && <Elements item={item} send={send} />}
+            {item.kind === 'option' && <Elements option={item} />}
           </>
         ) : (
           <p className="text-(--ac-text-2)">Select a set, an option or a combination.</p>
@@ -294,12 +296,17 @@ function ShownOptions({
   );
 }
 
-function Elements({ item, send }: ItemProps<DesignOption>) {
+function Elements({ option }: { readonly option: DesignOption }) {
+  const { edits } = useArchicad();
   const selected = useArchicadSelector((state) => state.selected);
   const move = (to: DesignOption | null) => ({
     disabled: selected.length === 0,
     className: 'px-2',
-    onClick: () => send(moveElements(selected, to)),
+    onClick() {
+      // The lists stay the same, so the next click needn't wait for them.
+      const { ops, label } = moveElements(selected, to);
+      void edits.runEdit({ op: 'batch', specs: ops, label });
+    },
   });
   return (
     <section className="flex flex-col gap-1.5">
@@ -307,7 +314,7 @@ function Elements({ item, send }: ItemProps<DesignOption>) {
         The selection in the plan ({countLabel(selected.length, 'element')})
       </h3>
       <div className="flex flex-wrap gap-1.5">
-        <DialogButton {...move(item)}>Move into this option</DialogButton>
+        <DialogButton {...move(option)}>Move into this option</DialogButton>
         <DialogButton {...move(null)}>Back to the main model</DialogButton>
       </div>
     </section>
