@@ -227,6 +227,14 @@ test('attributes an edit to the editor even if a dialog delays the check', async
   await eventually(() => expect(sets).toMatchObject([{ source: 'editor', label: 'Move' }]));
 });
 
+test('a dialog that opens during a reconnection doesn’t end the connection', async () => {
+  const { journal } = await follow();
+  const dialog = { code: 4001, message: 'The command can’t run now (modal dialog: Save As)' };
+  archicad.act('fail', { command: 'SetElementNotificationClient', ...dialog });
+  await journal.reconnect();
+  expect(journal.status().state).toBe('live');
+});
+
 test('an event alone doesn’t prove that a project was closed or opened', async () => {
   const { journal, events } = await follow();
   const { session } = journal.revision();

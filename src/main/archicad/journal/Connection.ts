@@ -1,6 +1,6 @@
 import type { Held } from '../../cad/DocumentHolders';
 import { PortPresence } from '../../cad/live/PortPresence';
-import { tapirCall } from '../bridge';
+import { ArchicadBridgeError, tapirCall } from '../bridge';
 import type { ArchicadHolder, ArchicadInstances } from '../instances';
 
 export interface ProjectEvent {
@@ -160,7 +160,8 @@ export class Connection {
       if (isMoved) {
         this.#holder = null;
         this.#presence.follow(null);
-      }
+        // While Archicad shows a dialog, the earlier subscription stays.
+      } else if (error instanceof ArchicadBridgeError && error.code === 'user_input') return;
       await this.onNews({ kind: 'refused', message: refusalText(error) });
       return;
     }
