@@ -61,7 +61,7 @@ test.runIf(process.platform === 'linux')(
       await person.sees('I’ve changed it.');
       const changed = readFileSync(join(machine.home, 'Harbour House', 'rooms.csv'));
       expect(changed.toString('hex')).toBe('91e48f8a2c31330d0a97818eba2c360d0a');
-      await person.click('/replaced/');
+      await person.find('[aria-label=Conversation] p a').click();
       await person.sees(/台所\s+12/);
     } finally {
       await japanese.end();
