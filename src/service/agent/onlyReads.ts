@@ -1,7 +1,7 @@
 import { realPathOf } from '../../node/realPathOf';
+import { holdsSecrets } from '../../shared/holdsSecrets';
 import { findPath } from './findPath';
 import type { Turn } from './Turn';
-import { holdsSecrets } from './thinking/secrets';
 
 /** Letters of the harmless options of programs that only read and print. */
 const READERS = new Map(

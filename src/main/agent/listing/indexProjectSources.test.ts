@@ -56,8 +56,8 @@ test('lists folders and files in natural order', async () => {
     preview: 'first',
   });
   expect(entries[4]).toMatchObject({ ext: 'ifc', preview: 'ISO-10303-21;' });
-  // Files that contain zero bytes are not text.
-  for (const entry of entries.slice(6)) expect(entry).not.toHaveProperty('preview');
+  // The file may contain keys, or contains zero bytes, as no text does.
+  for (const entry of [entries[1], ...entries.slice(6)]) expect(entry).not.toHaveProperty('preview');
 });
 
 test('leaves out the data of programs in the home folder, such as the sign-in', () => {

@@ -2,6 +2,7 @@ import { type FileHandle, open, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { realPathOf } from '../../../node/realPathOf';
 import { looksBinary } from '../../../shared/fileText';
+import { holdsSecrets } from '../../../shared/holdsSecrets';
 import type {
   ProjectListing,
   ProjectListingEntry,
@@ -88,7 +89,7 @@ async function readFileEntry(path: string, realSource: string, buffer: Buffer): 
   if (!isText && facts.size > MAX_BINARY_SIZE) return SKIPPED;
   const entry = { path, kind: 'file', size: facts.size, ext };
   const preview =
-    isText && facts.size > 0 && !isOnlyInCloud(facts, realSource)
+    isText && facts.size > 0 && !holdsSecrets(path) && !isOnlyInCloud(facts, realSource)
       ? await readPreview(path, buffer)
       : undefined;
   return { entry: preview === undefined ? entry : { ...entry, preview } };

@@ -1,8 +1,8 @@
+import { holdsSecrets } from '../../../shared/holdsSecrets';
 import { listOf, number, record, text } from '../../../shared/read';
 import type { Outcome, PictureFiles } from '../outcomes';
 import { indexAnswer } from './indexAnswer';
 import type { ReadLines } from './SeenLines';
-import { holdsSecrets } from './secrets';
 
 /** Result of a tool that only looks. */
 export interface Seen {

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { holdsSecrets } from '../../../shared/holdsSecrets';
 import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
-import { holdsSecrets } from './secrets';
 import { seenOutcome } from './seen';
 import { textNumberColumns } from './textNumberColumns';
 

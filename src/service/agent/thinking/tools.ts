@@ -1,6 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { realPathOf } from '../../../node/realPathOf';
 import { binaryKindOf } from '../../../shared/binaryFiles';
+import { holdsSecrets } from '../../../shared/holdsSecrets';
 import { record } from '../../../shared/read';
 import { NO_FILE, type SavedTable, type TextWindow } from '../../../shared/records/fileTools';
 import {
@@ -30,7 +31,6 @@ import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
 import { ADD_TO_CHAT, READS_XML } from './prompt';
 import type { SeenLines } from './SeenLines';
-import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
 import { textNumberColumns } from './textNumberColumns';
 
