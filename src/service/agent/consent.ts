@@ -1,5 +1,5 @@
 import { binaryKindOf } from '../../shared/binaryFiles';
-import { NO_FILE, type TextWindow } from '../../shared/records/fileTools';
+import { NO_FILE, type SavedTable, type TextWindow } from '../../shared/records/fileTools';
 import { isThere } from './findPath';
 import { code, count } from './markdown';
 import { onlyReads } from './onlyReads';
@@ -24,14 +24,13 @@ export interface FormerFile {
   readonly hasMore: boolean;
 }
 
-/** Looks at a file that the agent wants to write. Throws if it exists and must not be replaced. */
-export async function formerFileAt(turn: Turn, file: string): Promise<FormerFile> {
+/** Looks at a file that the agent wants to write. Throws if it must not be replaced. `own` is the agent's own table. */
+export async function formerFileAt(turn: Turn, file: string, own?: SavedTable): Promise<FormerFile> {
   const name = code(turn.workplace.nameOf(file));
   if (!(await isThere(turn, file))) return { version: NO_FILE, lines: 0, hasMore: false };
+  if (own) return { version: own.version, lines: own.rows, hasMore: false };
   const kind = binaryKindOf(file);
-  if (kind !== null) {
-    throw new Unable(`${name} already exists, and I never replace ${kind}. Choose another name.`);
-  }
+  if (kind !== null) throw new Unable(`${name} exists, and I never replace ${kind}. Choose another name.`);
   const about = { purpose: `read ${name}` };
   const text = await turn.use<TextWindow>('read_file', { path: file, limit: MAX_LINES }, about);
   return { version: text.version, lines: text.total_lines, hasMore: text.truncated };

@@ -62,7 +62,6 @@ export class Toolbox {
       deleted: new Set(),
       seen: new SeenLines((callId) => conversation.isUncut(callId)),
       replaced: new Set(),
-      tables: new Map(),
       shortened: new Set(),
       indexed: null,
     };

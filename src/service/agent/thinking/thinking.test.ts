@@ -784,12 +784,21 @@ test('after a stop, the model knows that it hasn’t seen the images', async () 
   expect(model.requests.at(-1)?.messages.at(-1).content).toMatch(/^\(You haven’t seen the images.*Well\?$/s);
 });
 
-test('adds a column to the table that the run has just written', async () => {
+test('adds a column to the table that the agent wrote for the last message', async () => {
   const save = (...rows: readonly unknown[]) => calls(['save_table', { path: 'Rooms.xlsx', rows }]);
-  model.will(save(['Room'], ['Hall']), save(['Room', 'Area'], ['Hall', '12.5']), says('Done.'));
-  page.ask('List the rooms with their areas', folder);
+  model.will(
+    save(['Room'], ['Hall']),
+    says('Done.'),
+    save(['Room', 'Area'], ['Hall', '12.5']),
+    says('Done.'),
+  );
+  page.ask('List the rooms', folder);
   await page.runNextTool(tools);
   expect(await page.approveNext()).toContain('Write the new file');
+  await page.runNextTool(tools);
+  await page.answer();
+  page.ask('Add a column with their areas', folder);
+  await page.next('run.started');
   await page.runNextTool(tools);
   expect(await page.approveNext()).toContain('Replace the 2 lines of');
   await page.runNextTool(tools);

@@ -48,8 +48,6 @@ export interface ToolContext {
   readonly seen: SeenLines;
   /** Folders with copies of the files that commands have replaced. */
   readonly replaced: Set<string>;
-  /** Tables that the run has written, keyed by path. The run may replace them. */
-  readonly tables: Map<string, SavedTable>;
   /** Files for which the model has been told that `write_file` would remove most lines. */
   readonly shortened: Set<string>;
   /** Set once the run has offered to index the project's models. Rejects if the user doesn't want that. */
@@ -69,6 +67,9 @@ export interface ThinkingTool extends ToolDescription {
   /** Returns the result for the model. If it throws `Unable`, the model gets the message instead. */
   run(args: Fields, context: ToolContext, call: CallDetails): Promise<string | Seen>;
 }
+
+/** Tables that the agent has written since the service was started, keyed by path. Only these may be replaced. */
+const ownTables = new Map<string, SavedTable>();
 
 export const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
@@ -292,17 +293,14 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
         throw new Unable('Formulas would be saved as plain text. Write their results instead.');
       }
       const shown = rows.map((row) => row.join(' | ')).join('\n');
-      const own = context.deleted.has(path) ? undefined : context.tables.get(path);
-      const former = own
-        ? { version: own.version, lines: own.rows, hasMore: false }
-        : await formerFileAt(turn, path);
+      const former = await formerFileAt(turn, path, ownTables.get(path));
       if (!(await approveWriting(turn, path, shown, former))) return DECLINED;
-      const given = { path, rows, replaces: own?.version };
+      const given = { path, rows, ...(former.version !== NO_FILE && { replaces: former.version }) };
       const saved = await turn.use<SavedTable>('save_table', given, {
         purpose: 'write the table',
         detail: path,
       });
-      context.tables.set(path, saved);
+      ownTables.set(path, saved);
       const columns = textNumberColumns(rows);
       const hint =
         columns.length > 0
