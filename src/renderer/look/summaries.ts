@@ -19,16 +19,13 @@ const FRAME =
   'metres, Z up, x east, y the model north. IFC models, also those from Archicad, and Rhino models far from their origin are moved: frame_origin tells the project coordinates of the zero point here. Subtract it from places that you have from model_query or the file, and add it to places here to get those of the project. Heights in IFC models count from the zero level of the building';
 
 const GUESSED_LEVELS =
-  'These levels are guessed from heights at which many parts begin, so say so when you name them.';
+  'The heights of these levels are guessed from where many parts of the model begin, so say so when you name them.';
 
 /** Returns what the list of levels leaves out or adds to those of the file. */
 function levelsNote({ storeys, emptyStoreys = [] }: PreparedModel): string {
   const isGuessed = storeys.some((storey) => storey.isGuessed);
   const empty = `Nothing is drawn on these storeys of the file, so they aren’t listed: ${emptyStoreys.join(', ')}.`;
-  return [
-    ...(emptyStoreys.length > 0 ? [empty] : isGuessed ? ['The file names no levels.'] : []),
-    ...(isGuessed ? [GUESSED_LEVELS] : []),
-  ].join(' ');
+  return [...(emptyStoreys.length > 0 ? [empty] : []), ...(isGuessed ? [GUESSED_LEVELS] : [])].join(' ');
 }
 
 export function modelSummary({ source, model, merged, elements }: LookModel): ModelSummary {

@@ -17,7 +17,7 @@ export interface Storey {
   /** Height of the floor in metres. */
   readonly elevation: number;
   readonly globalId?: string;
-  /** Whether the file names no levels, so that this one was guessed from the heights of its parts. */
+  /** Whether the height was guessed from the parts of the model, because the file doesn't state it. */
   readonly isGuessed?: true;
 }
 

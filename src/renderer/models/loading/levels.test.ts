@@ -39,8 +39,8 @@ test('a level has the height stated in the file, or else that of most elements o
   const ofElements = new Map(placed.map(({ id, bottom }) => [id, bottom]));
   const named = [{ name: 'Attic', elevation: 6 }, { name: 'Upper' }, { name: 'Ground' }, { name: 'Empty' }];
   expect(levelsOf(named, placed, { ofMeshes: [], ofElements })).toEqual([
-    { name: 'Ground', elevation: 0 },
-    { name: 'Upper', elevation: 3 },
+    { name: 'Ground', elevation: 0, isGuessed: true },
+    { name: 'Upper', elevation: 3, isGuessed: true },
     { name: 'Attic', elevation: 6 },
   ]);
 });

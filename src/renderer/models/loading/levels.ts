@@ -45,8 +45,10 @@ export function levelsOf(
     else bottomsByLevel.set(levelKey(storey), [bottom]);
   }
   const levels = named.flatMap(({ name, globalId, elevation: stated }): Storey[] => {
-    const elevation = stated ?? floorUnder(bottomsByLevel.get(levelKey(name)) ?? []);
-    return elevation === undefined ? [] : [{ name, elevation, ...(globalId !== undefined && { globalId }) }];
+    const level = { name, ...(globalId !== undefined && { globalId }) };
+    if (stated !== undefined) return [{ ...level, elevation: stated }];
+    const elevation = floorUnder(bottomsByLevel.get(levelKey(name)) ?? []);
+    return elevation === undefined ? [] : [{ ...level, elevation, isGuessed: true }];
   });
   return levels.length > 0 ? levels.sort((a, b) => a.elevation - b.elevation) : detectLevels(ofMeshes);
 }
