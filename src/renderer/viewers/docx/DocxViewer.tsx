@@ -63,10 +63,7 @@ export function DocxViewer({ tab }: ViewerProps) {
           <MoveHorizontal aria-hidden="true" />
         </ToolbarTool>
       </ViewerToolbar>
-      <MissingParts
-        parts={{ chart: missing.charts, drawing: missing.drawings, 'text passage': missing.texts }}
-        className="border-b"
-      >
+      <MissingParts parts={missing} className="border-b">
         {hasChanges && 'Tracked changes are shown as accepted. '}
       </MissingParts>
       <div className="relative min-h-0 flex-1">

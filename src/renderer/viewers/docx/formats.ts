@@ -22,7 +22,7 @@ const SUBSTITUTES: Readonly<Record<string, string>> = { swiss: 'Arial', modern: 
 const DEFAULT_FONT = /^(Aptos|Calibri)/;
 
 /**
- * Corrects fonts and line heights. The library writes the format of a style for each text in it. Here, the texts
+ * Corrects fonts, colours and line heights. The library writes the format of a style for each text in it. Here, the texts
  * inherit it from their paragraph, table and document as in Word, so that list numbers have it as well, and a
  * text in the default style has the font of this style.
  */

@@ -3,7 +3,6 @@ import { readAs } from '../../app/files/readAs';
 import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { eachInSlices } from '../../models/eachInSlices';
 import { yieldToEventLoop } from '../../models/yieldToEventLoop';
-import { keepFallbacks } from './alternatives';
 import { besideOthers, type DocumentComment, readComments } from './comments';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
@@ -22,16 +21,7 @@ import { readTabStops } from './tabs';
 import type { WordStyle } from './wordFile';
 
 const OPTIONS: Partial<Options> = {
-  className: 'docx',
-  inWrapper: true,
-  breakPages: true,
-  ignoreLastRenderedPageBreak: true,
   useBase64URL: true,
-  renderHeaders: true,
-  renderFooters: true,
-  renderFootnotes: true,
-  renderEndnotes: true,
-  trimXmlDeclaration: true,
   // Web pages inside a document would run with the rights of this page.
   renderAltChunks: false,
 };
@@ -54,16 +44,8 @@ export interface ShownDocument {
   readonly comments: readonly DocumentComment[];
   /** Whether the document has tracked changes, which are shown as if they were accepted. */
   readonly hasChanges: boolean;
-  readonly missing: MissingCounts;
-}
-
-/** Numbers of what is left out of a document. */
-export interface MissingCounts {
-  /** Charts and diagrams. */
-  readonly charts: number;
-  readonly drawings: number;
-  /** Parts of the text that are stored as a file of their own, such as a web page. */
-  readonly texts: number;
+  /** Numbers of what is left out, keyed by what it is called. */
+  readonly missing: Readonly<Record<string, number>>;
 }
 
 /** Renders the document into an element. Rejects with an "AbortError" when aborted. */
@@ -138,7 +120,9 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   const pictures: Picture[] = [];
   const missingDrawings = new Set<Element | null>();
   let hasChanges = false;
+  /** Number of charts and diagrams. */
   let charts = 0;
+  /** Number of passages that are stored as a file of their own, such as a web page. */
   let texts = 0;
   for (const part of file.parts) {
     // Each step takes up to a second for a table of 10,000 cells.
@@ -177,11 +161,25 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   markHeadings(elements, file.stylesPart?.styles ?? []);
   return {
     nodes,
-    missing: { charts, drawings: missingDrawings.size, texts },
+    missing: { chart: charts, drawing: missingDrawings.size, 'text passage': texts },
     placeTabs: findTabs(elements),
     comments: findComments(elements),
     hasChanges,
   };
+}
+
+/**
+ * Some content is stored twice: as newer programs write it, and as a fallback for older ones. The library
+ * only reads the fallback, and not everywhere, so this leaves nothing else. Returns whether anything had to
+ * be changed.
+ */
+function keepFallbacks(root: Element): boolean {
+  const pairs = root.querySelectorAll('AlternateContent');
+  for (const pair of pairs) {
+    const kept = ['Fallback', 'Choice'].map((name) => pair.querySelector(`:scope > ${name}`)).find(Boolean);
+    pair.replaceWith(...(kept?.childNodes ?? []));
+  }
+  return pairs.length > 0;
 }
 
 /**

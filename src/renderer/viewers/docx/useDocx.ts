@@ -2,11 +2,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import { useFileBytes } from '../../app/files/fileBytes';
 import { renderDocx, type ShownDocument } from './renderDocx';
 
-const NOTHING: ShownDocument = {
-  comments: [],
-  hasChanges: false,
-  missing: { charts: 0, drawings: 0, texts: 0 },
-};
+const NOTHING: ShownDocument = { comments: [], hasChanges: false, missing: {} };
 
 export interface DocxState extends ShownDocument {
   /** Width in pixels at full size, or 0 until the document has been rendered. */
