@@ -20,7 +20,6 @@ import {
   type EditedArchicad,
   hasEffect,
   NOTHING_DONE,
-  type OpResult,
 } from './kinds/operationKind';
 import { readOpeningsByPosition, type WallOpenings } from './kinds/wallOpenings';
 import { type EditSpan, failureBetween, findLostOutcome, type LostOutcome } from './lostAnswers';
@@ -68,8 +67,6 @@ export interface AppliedStep {
   /** The step for the undo history, or null if there is nothing to undo. */
   readonly step: UndoStep | null;
   readonly replaced: readonly (readonly [old: string, now: string])[];
-  /** The reason why this undo or redo can never succeed, or null if another attempt may. */
-  readonly lapsed: string | null;
   /** Remaining operations of an undo that was interrupted after some of them were done, otherwise null. */
   readonly rest: readonly ArchicadOp[] | null;
   /**
@@ -112,7 +109,7 @@ export async function applyOpsStep(
     // The data stored for undoing isn't needed if the step can't be undone.
     if (!step?.inverse) history.addCleanup(cleanup);
     const outcome = { status: 'ok', result: resultOf(ran, missing, revision) } as const;
-    return { outcome, step, replaced, lapsed: null, rest: null, openings };
+    return { outcome, step, replaced, rest: null, openings };
   }
 
   history.addCleanup(cleanup);
@@ -122,7 +119,6 @@ export async function applyOpsStep(
     outcome,
     step: null,
     replaced,
-    lapsed: ending.kind === 'refused' ? ending.lapsed : null,
     rest: ending.kind === 'halfUndone' ? ending.rest : null,
     openings,
   };
@@ -186,15 +182,8 @@ type Ending =
   | { readonly kind: 'failed'; readonly error: unknown }
   /** The failed operation may have been carried out, completely or in part. */
   | { readonly kind: 'unclear' }
-  /**
-   * All operations ran without an effect. `lapsed` is the reason why another attempt can't succeed either, or
-   * null if it may.
-   */
-  | {
-      readonly kind: 'refused';
-      readonly failed: readonly RefusedElement[];
-      readonly lapsed: string | null;
-    };
+  /** All operations ran without an effect. */
+  | { readonly kind: 'refused'; readonly failed: readonly RefusedElement[] };
 
 function endingOf(
   { operations }: StepRequest,
@@ -211,10 +200,8 @@ function endingOf(
       : { kind: 'partly', error };
   }
   if (hasChanges) return { kind: 'done' };
-  const results = ran.map(({ result }) => result);
-  const failed = results.flatMap((result) => result.failed);
-  const lapsed = mode === 'edit' ? null : lapseOf(results);
-  return failed.length > 0 || lapsed !== null ? { kind: 'refused', failed, lapsed } : { kind: 'done' };
+  const failed = ran.flatMap(({ result }) => result.failed);
+  return failed.length > 0 ? { kind: 'refused', failed } : { kind: 'done' };
 }
 
 async function refusalOf(
@@ -230,9 +217,8 @@ async function refusalOf(
     case 'halfUndone':
       return failureBetween(ending.error, ending.kind === 'halfUndone');
     case 'refused': {
-      const { failed, lapsed } = ending;
-      const message = failed.length > 0 ? failed[0]?.message : lapsed;
-      return { status: 'rejected', failed, message: message || 'Archicad refused the edit.' };
+      const { failed } = ending;
+      return { status: 'rejected', failed, message: failed[0]?.message || 'Archicad refused the edit.' };
     }
   }
 }
@@ -264,15 +250,6 @@ function notDone(operations: readonly ArchicadOp[], error: unknown): readonly Re
     const ids = archicadOpTouchedIds(op);
     return (ids.length > 0 ? ids : [`new:${index}`]).map((id) => ({ id, message }));
   });
-}
-
-/**
- * Returns the reason why a step can never succeed, or null if another attempt may succeed for one of the
- * refused elements.
- */
-function lapseOf(results: readonly OpResult[]): string | null {
-  const isFinal = results.every(({ failed, lapsed }) => failed.length === 0 || lapsed !== null);
-  return isFinal ? (results.find(({ lapsed }) => lapsed !== null)?.lapsed ?? null) : null;
 }
 
 /** Returns the elements of which no operation has changed anything. */
@@ -330,9 +307,8 @@ function stepOf(
 }
 
 function tookEffect({ op, result }: RanOperation): boolean {
-  const { failed, lapsed } = result;
   // An operation on the whole project lists no elements, so it was successful if nothing failed.
-  const isOfProject = failed.length === 0 && lapsed === null && archicadOpTouchedIds(op).length === 0;
+  const isOfProject = result.failed.length === 0 && archicadOpTouchedIds(op).length === 0;
   return isOfProject || hasEffect(result);
 }
 
@@ -385,9 +361,8 @@ async function runUnderLock(
     const stories = isWorksheet ? [] : storiesIn(await archicad.tapir('GetStories'));
     const operations = followStories(requested, storiesBefore, stories);
     if (!operations) {
-      const lapsed = 'its story is no longer in the project';
-      const failed = [{ id: 'project', message: lapsed, isHeldBack: true }];
-      const result = { ...NOTHING_DONE, failed, lapsed };
+      const message = 'its story is no longer in the project';
+      const result = { ...NOTHING_DONE, failed: [{ id: 'project', message, isHeldBack: true }] };
       const ran = requested.map((op) => ({ op, result, undoing: null }));
       return { ran, cleanup: [], failure: null, stories, openings: new Map() };
     }

@@ -12,7 +12,7 @@ import { createTaskQueue, type TaskQueue } from '../../taskQueue';
 import type { ArchicadFacts } from '../facts';
 import { inOpenProject } from '../inOpenProject';
 import type { ArchicadHolder } from '../instances';
-import { type AppliedOutcome, type AppliedStep, type ApplyParts, applyOpsStep } from './applyStep';
+import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
 import { createProjectFileActions, type ProjectFileActions } from './projectFile';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
@@ -103,8 +103,10 @@ export function createArchicadEditing(
    * Returns the reason why a step leaves the history without being done, or null. Otherwise, a step that
    * Archicad refuses every time would block those before it.
    */
-  const reasonToDrop = (step: UndoStep, { outcome, lapsed }: AppliedStep): string | null => {
-    if (lapsed !== null || outcome.status !== 'rejected') return lapsed;
+  const reasonToDrop = (step: UndoStep, outcome: AppliedOutcome): string | null => {
+    if (outcome.status !== 'rejected') return null;
+    // Another attempt can't succeed either.
+    if (outcome.failed.every(({ isHeldBack }) => isHeldBack)) return outcome.message;
     if (refusedSteps.has(step)) return 'Archicad has refused it twice';
     refusedSteps.add(step);
     return null;
@@ -182,10 +184,10 @@ export function createArchicadEditing(
         }
         const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, stories, operations };
         const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
-        const { outcome, replaced, rest } = applied;
-        const lapsed = reasonToDrop(step, applied);
-        if (lapsed !== null) return dropped(step, 'undo', lapsed, history);
-        if (outcome.status === 'ok') history.undone(step, applied.openings);
+        const { outcome, replaced, rest, openings } = applied;
+        const reason = reasonToDrop(step, outcome);
+        if (reason !== null) return dropped(step, 'undo', reason, history);
+        if (outcome.status === 'ok') history.undone(step, openings);
         if (rest) history.leaveToUndo(step, rest);
         history.rename(replaced);
         return withUndoState(outcome, history);
@@ -204,11 +206,12 @@ export function createArchicadEditing(
         }
         const request = { key: `redo-${step.key}`, label, databaseId, stories, operations };
         const applied = await applyOpsStep(ctx, request, 'redo', history, parts);
-        const lapsed = reasonToDrop(step, applied);
-        if (lapsed !== null) return dropped(step, 'redo', lapsed, history);
-        if (applied.outcome.status === 'ok') history.redone(step, applied.step, applied.openings);
-        history.rename(applied.replaced);
-        return withUndoState(applied.outcome, history);
+        const { outcome, replaced, openings } = applied;
+        const reason = reasonToDrop(step, outcome);
+        if (reason !== null) return dropped(step, 'redo', reason, history);
+        if (outcome.status === 'ok') history.redone(step, applied.step, openings);
+        history.rename(replaced);
+        return withUndoState(outcome, history);
       }),
 
     archicadUndoStateOf(file): ArchicadUndoState {

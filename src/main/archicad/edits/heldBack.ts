@@ -1,4 +1,3 @@
-import type { RefusedElement } from '../../../shared/cad/archicad/operations';
 import type { EditedArchicad, OpResult } from './kinds/operationKind';
 import { ifRefused } from './replies';
 
@@ -52,10 +51,9 @@ function comparable(value: unknown): string {
 /**
  * Returns the result of an edit that wrote nothing. Only the first message is shown, so it lists all names.
  */
-export function heldBackResult(names: readonly string[], ids = names): Partial<OpResult> {
+export function heldBackResult(names: readonly string[], ids = names): Pick<OpResult, 'failed'> {
   const were = names.length === 1 ? 'was' : 'were';
   const named = names.map((name) => `“${name}”`).join(' and ');
   const message = `${named} ${were} changed in Archicad in the meantime and ${were} not overwritten`;
-  const failed = ids.map((id): RefusedElement => ({ id, message, isHeldBack: true }));
-  return { failed, lapsed: message };
+  return { failed: ids.map((id) => ({ id, message, isHeldBack: true })) };
 }

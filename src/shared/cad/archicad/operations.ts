@@ -368,8 +368,8 @@ export interface RefusedElement {
   readonly id: string;
   readonly message: string;
   /**
-   * Whether Dolva didn't send the edit of this element, because someone else had changed the element in the
-   * meantime.
+   * Whether Dolva didn't send the edit of this element, because someone else had changed the element or deleted
+   * its story in the meantime.
    */
   readonly isHeldBack?: boolean;
 }

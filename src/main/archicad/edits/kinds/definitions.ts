@@ -221,7 +221,7 @@ async function saveAttributes(
     true,
   );
   const refused = [...made, ...changed].flatMap(({ guid, refusal }) => (guid ? [] : [refusal]));
-  const { failed = [] } = heldBackResult(
+  const { failed } = heldBackResult(
     overtaken.map(({ before }) => nameOf(before)),
     overtaken.map(({ data }) => nameOf(data)),
   );

@@ -76,11 +76,6 @@ export interface OpResult {
    * refused links.
    */
   readonly refusedLinks: readonly number[];
-  /**
-   * The reason why another attempt can't succeed either, because an item was deleted or changed by others.
-   * Null if it may succeed.
-   */
-  readonly lapsed: string | null;
 }
 
 export const NOTHING_DONE: OpResult = {
@@ -100,7 +95,6 @@ export const NOTHING_DONE: OpResult = {
   originalGone: false,
   movedEdges: [],
   refusedLinks: [],
-  lapsed: null,
 };
 
 /** Whether the operation has changed or created anything that can be listed. */

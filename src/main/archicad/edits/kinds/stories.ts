@@ -8,7 +8,7 @@ import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 const CHANGE_MS = 30_000;
 
 const CHANGED_MEANWHILE =
-  'The stories were changed in Archicad in the meantime. Open Story Settings again to see the current ones.';
+  'The stories were changed in Archicad in the meantime. Open Story Settings again to see the current ones';
 
 export const stories = {
   'ac.stories': {
@@ -96,8 +96,7 @@ async function setStories(
   const failedWith = (message: string) => ({ failed: [{ id: 'stories', message }] });
   const { stories: current, active } = await readStories(archicad);
   const written = storiesToWrite(op, current);
-  if (!written)
-    return { ...failedWith(CHANGED_MEANWHILE), lapsed: 'the stories were changed in the meantime' };
+  if (!written) return { failed: [{ id: 'stories', message: CHANGED_MEANWHILE, isHeldBack: true }] };
   const wrongLevel = levelRefusal(written);
   if (wrongLevel !== null) return failedWith(wrongLevel);
   const deleted = current.filter(({ index }) => !written.some((story) => story.index === index));
