@@ -15,12 +15,7 @@ import type { ArchicadJournals } from '../journal/journals';
 import type { ArchicadLive } from '../live/live';
 import type { ArchicadPlans } from '../plan/plans';
 import { archicadEditFailure, type EditContext } from './editContext';
-import {
-  createdIdsForUndo,
-  type EditedArchicad,
-  hasEffect,
-  NOTHING_DONE,
-} from './kinds/operationKind';
+import { createdIdsForUndo, type EditedArchicad, hasEffect, NOTHING_DONE } from './kinds/operationKind';
 import { readOpeningsByPosition, type WallOpenings } from './kinds/wallOpenings';
 import { type EditSpan, failureBetween, findLostOutcome, type LostOutcome } from './lostAnswers';
 import { uniqueIds } from './replies';
@@ -33,9 +28,9 @@ import {
   repeatable,
   runArchicadOp,
   runArchicadOpSequence,
+  runStepOperation,
   type SequenceResult,
 } from './sequence';
-import { runStepOperation } from './undo/stepOperations';
 import type { UndoHistory } from './undo/UndoHistory';
 import type { UndoStep } from './undo/undoSteps';
 import { inWorksheetWindow, onFloorPlanWindow } from './windows';

@@ -71,6 +71,27 @@ export async function runArchicadOp(archicad: EditedArchicad, op: ArchicadOp): P
   return { ...NOTHING_DONE, ...(await kindOf(op).run(archicad, op)) };
 }
 
+/**
+ * Runs an operation of an undo or redo. An operation that is refused as a whole doesn't end the step, because
+ * another attempt would repeat the operations before it. `mayHaveWritten` returns whether the operation may
+ * have changed anything yet.
+ */
+export async function runStepOperation(
+  archicad: EditedArchicad,
+  op: ArchicadOp,
+  mayHaveWritten: () => boolean,
+): Promise<OpResult> {
+  try {
+    return await runArchicadOp({ ...archicad, isStep: true }, op);
+  } catch (error) {
+    const isRefused = error instanceof ArchicadBridgeError && error.code === 'command_failed';
+    if (!isRefused || mayHaveWritten()) throw error;
+    const ids = archicadOpTouchedIds(op);
+    const failed = (ids.length > 0 ? ids : ['project']).map((id) => ({ id, message: error.reason }));
+    return { ...NOTHING_DONE, failed };
+  }
+}
+
 const buildInverseOps = async (archicad: EditedArchicad, op: ArchicadOp, position: OpPosition) =>
   (await kindOf(op).inverse?.(op, archicad, position)) ?? null;
 
