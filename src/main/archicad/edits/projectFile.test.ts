@@ -45,15 +45,13 @@ test('asks about changes that are made while the user chooses a file', async () 
   archicad.act('save');
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
   const barn = inFolder('Barn.pln');
-  const choose = vi.spyOn(shell.dialogs, 'open').mockImplementationOnce(async () => {
+  vi.spyOn(shell.dialogs, 'open').mockImplementationOnce(async () => {
     archicad.act('move', { ids: ['IW-02'], by: [1, 0] });
     await vi.waitFor(async () => expect(await isModified()).toBe(true));
     return [barn];
   });
   expect(await act('open')).toMatchObject({ status: 'unsaved' });
-  // The user doesn't have to choose the file again.
-  expect(await act('open', true)).toEqual({ status: 'ok', path: barn });
-  expect(choose).toHaveBeenCalledTimes(1);
+  expect(sent()).toEqual([]);
 });
 
 test.each<[string, () => Promise<object>]>([

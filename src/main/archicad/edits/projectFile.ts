@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type {
   ArchicadProjectAnswer,
@@ -8,7 +7,7 @@ import type {
 import { isRecord } from '../../../shared/isRecord';
 import { kindAt } from '../../../shell/kindAt';
 import type { ShellDialogs, ShellWindow } from '../../../shell/shell';
-import { DocumentMap } from '../../cad/DocumentMap';
+import { fileStateOf, versionOf } from '../../files/fileVersion';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
 import type { ArchicadFacts } from '../facts';
 import { inOpenProject } from '../inOpenProject';
@@ -39,21 +38,10 @@ export interface ProjectFileActions {
   ): Promise<ArchicadProjectAnswer>;
 }
 
-type ReplacingAction = 'new' | 'open';
-
-const isReplacing = (action: ArchicadProjectRequest['action']): action is ReplacingAction =>
-  action === 'new' || action === 'open';
-
 export function createProjectFileActions(
   facts: Pick<ArchicadFacts, 'agentWork' | 'dialogs'>,
   { instances, journals }: ContextParts,
 ): ProjectFileActions {
-  /**
-   * Files that the user has already chosen, keyed by the open project. They are kept while the user is asked
-   * about unsaved changes.
-   */
-  const chosenBefore = new DocumentMap<{ readonly action: ReplacingAction; readonly file: string }>();
-
   /** Whether the project may have unsaved changes. Only its journal can rule that out. */
   const mayBeUnsaved = async (file: string) => {
     const journal = journals.runningJournal(file);
@@ -103,7 +91,7 @@ export function createProjectFileActions(
     async saveArchicadProject(file) {
       const busy = await refusalOfBusy(file, facts, 'save once it finishes');
       if (busy) return busy.outcome;
-      const before = await versionOnDisk(file);
+      const before = versionOf(await fileStateOf(file));
       try {
         await inOpenProject(
           instances.projects,
@@ -117,7 +105,7 @@ export function createProjectFileActions(
         if (!(error instanceof ArchicadBridgeError && error.isLost)) {
           return failureOf(error, 'Archicad did not save.');
         }
-        if ((await versionOnDisk(file)) !== before) return { status: 'ok' };
+        if (versionOf(await fileStateOf(file)) !== before) return { status: 'ok' };
         const message = `${asSentence(error.reason)} Check in Archicad whether the project was saved.`;
         return { status: 'failed', code: error.code, message };
       }
@@ -128,34 +116,22 @@ export function createProjectFileActions(
         return { status: 'failed', code: 'bad_request', message: 'Unknown project action.' };
       }
       const { action, save } = request;
-      const asksToSave = async () => isReplacing(action) && save !== true && (await mayBeUnsaved(file));
+      const isReplacing = action === 'new' || action === 'open';
+      const asksToSave = async () => isReplacing && save !== true && (await mayBeUnsaved(file));
       const unsaved = {
         status: 'unsaved',
         message: `${basename(file)} may have changes that are not saved.`,
       } as const;
-      const before = chosenBefore.get(file);
-      const isChosen = save === true && before?.action === action;
-      if (!isChosen) chosenBefore.delete(file);
       if (await asksToSave()) return unsaved;
       if (action === 'teamwork') return runProjectFileAction(file, request, null);
-      const chosen = isChosen ? before.file : await chooseFile(facts.dialogs, window, file, action);
+      const chosen = await chooseFile(facts.dialogs, window, file, action);
       if (chosen === null) return { status: 'canceled' };
-      if (isReplacing(action)) {
-        chosenBefore.set(file, { action, file: chosen });
-        // The user could continue drawing in Archicad while the dialog was open.
-        if (!isChosen && (await asksToSave())) return unsaved;
-        chosenBefore.delete(file);
-      }
+      // The user could continue drawing in Archicad while the dialog was open.
+      if (await asksToSave()) return unsaved;
       return runProjectFileAction(file, request, chosen);
     },
   };
 }
-
-const versionOnDisk = (file: string): Promise<string | null> =>
-  stat(file).then(
-    ({ mtimeMs, size }) => `${mtimeMs}:${size}`,
-    () => null,
-  );
 
 async function run(
   port: number,
