@@ -11,7 +11,7 @@ import type { RevitPlanFiles } from './RevitPlanFiles';
 import { readRevitLevelPlan } from './readLevel';
 import { applyLevelHeader, contextOf, type PlanContext, type RevitView } from './stories';
 
-const BUSY_MS = 5000;
+const RETRY_MS = 5000;
 /**
  * Length of the pause after reading levels, as a multiple of the time that each took. Revit may report a view
  * as changed after every edit, and reading its level each time would keep Revit busy.
@@ -142,8 +142,11 @@ export class LevelReader {
     } catch (error) {
       // The plan stays incomplete, so all of it is read again the next time it is opened.
       if (error instanceof BridgeError && error.code === 'offline') controller.abort();
-      if (!signal.aborted)
-        console.warn(`[revit] level ${name} of ${basename(path)} not read: ${reasonOf(error)}`);
+      if (signal.aborted) return;
+      console.warn(`[revit] level ${name} of ${basename(path)} not read: ${reasonOf(error)}`);
+      // Also makes the pause after all levels longer, so that Revit isn't asked all the time for a level that it
+      // can never read.
+      await pause(RETRY_MS, undefined, { ref: false, signal }).catch(() => {});
     }
   }
 
@@ -163,7 +166,7 @@ async function whenFree<Result>(read: () => Promise<Result>, signal: AbortSignal
     } catch (error) {
       const isBusy = error instanceof BridgeError && error.code === 'busy';
       if (!isBusy || signal.aborted) throw error;
-      await pause(BUSY_MS, undefined, { ref: false });
+      await pause(RETRY_MS, undefined, { ref: false });
     }
   }
 }
