@@ -205,9 +205,7 @@ export class ArchicadJournal {
     return { ...this.revision(), complete: sets !== null, sets: sets ?? [] };
   }
 
-  /**
-   * Records the changes that Archicad has reported so far, instead of waiting for more, and who made them.
-   */
+  /** Records the changes that Archicad has reported so far, instead of waiting for more, and who made them. */
   async recordReported(): Promise<void> {
     this.#flush();
     await this.#attributing;

@@ -16,10 +16,6 @@ export class WatchingPages {
   /** `onLast` is called when no page watches any more. */
   constructor(private readonly onLast: () => void) {}
 
-  get size(): number {
-    return this.#pages.size;
-  }
-
   add(page: ShellPage, path: string): void {
     if (this.#pages.has(page)) return;
     this.#pages.set(page, { path, stop: page.onDestroyed.once(() => this.remove(page)) });

@@ -10,8 +10,6 @@ export interface PostedEvent {
   readonly path: unknown;
   readonly serial: RevitDocument['serial'];
   readonly isWorkshared: boolean | null;
-  /** Port of the Revit that posted the event. */
-  readonly port: unknown;
   /** Revision after the change. */
   readonly revision: string | null;
   readonly data: Fields;
@@ -20,12 +18,11 @@ export interface PostedEvent {
 /** Returns null if the event names no document. */
 export function postedEventOf(posted: unknown): PostedEvent | null {
   if (!isRecord(posted) || typeof posted.event !== 'string' || !isRecord(posted.document)) return null;
-  const { event: name, port, revision, data } = posted;
+  const { event: name, revision, data } = posted;
   const { path, serial, is_workshared: isWorkshared } = posted.document;
   return {
     name,
     path,
-    port,
     serial: typeof serial === 'number' || typeof serial === 'string' ? serial : null,
     isWorkshared: typeof isWorkshared === 'boolean' ? isWorkshared : null,
     revision: textOr(revision, null),

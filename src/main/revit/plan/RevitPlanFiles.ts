@@ -83,7 +83,8 @@ export class RevitPlanFiles {
     { levelDone, unread = [] }: { readonly levelDone?: number; readonly unread?: readonly number[] } = {},
   ): Promise<boolean> {
     const meta = (await this.readPlanCache(path))?.meta;
-    const done = new Set([...(meta?.levelsDone ?? []), levelDone ?? []].flat());
+    const done = new Set(meta?.levelsDone);
+    if (levelDone !== undefined) done.add(levelDone);
     for (const level of unread) done.delete(level);
     return this.writePlanPackage(path, plan, [...done]).then(
       () => true,

@@ -179,7 +179,7 @@ async function reserve(
  * Returns the elements of each group. Archicad only reports the group of an element, so all elements are
  * read.
  */
-export async function readGroupMembers(archicad: EditedArchicad): Promise<ReadonlyMap<string, Ids>> {
+async function readGroupMembers(archicad: EditedArchicad): Promise<ReadonlyMap<string, Ids>> {
   const members = new Map<string, string[]>();
   const { elements } = await archicad.tapir('GetAllElements');
   const ask = async (batch: Ids) =>

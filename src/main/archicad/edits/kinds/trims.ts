@@ -80,7 +80,7 @@ const readTrims = async (archicad: EditedArchicad, ids: readonly string[]): Prom
   itemsOf((await archicad.tapir('GetElementTrims', { elements: elementsOf(ids) })).elementTrims);
 
 /** Returns the roofs and shells that trim the elements. */
-export async function readElementTrims(
+async function readElementTrims(
   archicad: EditedArchicad,
   ids: readonly string[],
 ): Promise<readonly TrimPair[]> {

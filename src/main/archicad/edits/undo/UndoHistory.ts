@@ -115,7 +115,7 @@ export class UndoHistory {
 
   /** `openings` are the doors and windows of the walls that the undo has deleted. */
   undone(step: UndoStep, openings: WallOpenings): void {
-    this.#remove(step);
+    this.drop(step);
     this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [], openings })];
   }
 
@@ -124,7 +124,7 @@ export class UndoHistory {
    * are updated to them. `openings` are the doors and windows of recreated walls.
    */
   redone(step: UndoStep, again: UndoStep | null, openings: WallOpenings): void {
-    this.#remove(step);
+    this.drop(step);
     if (!again) return;
     this.#add(again);
     const ids = recreatedIds(step, again, openings);
@@ -132,12 +132,7 @@ export class UndoHistory {
       this.#redo = this.#redo.map((entry) => ({ ...entry, step: afterRedo(entry.step, ids) }));
   }
 
-  /** Discards a step that can't be undone or redone. */
   drop(step: UndoStep): void {
-    this.#remove(step);
-  }
-
-  #remove(step: UndoStep): void {
     const isOther = (entry: Entry) => entry.step !== step;
     this.#leave(...[...this.#undo, ...this.#redo].filter((entry) => !isOther(entry)));
     this.#undo = this.#undo.filter(isOther);
