@@ -1,13 +1,4 @@
-import {
-  Bone,
-  BufferAttribute,
-  type BufferGeometry,
-  Matrix4,
-  Mesh,
-  type Object3D,
-  SkinnedMesh,
-  Vector3,
-} from 'three';
+import { BufferAttribute, type BufferGeometry, Mesh, type Object3D, SkinnedMesh, Vector3 } from 'three';
 import { eachInSlices } from '../eachInSlices';
 import { isMesh } from './isMesh';
 
@@ -24,10 +15,12 @@ export async function poseMeshes(scene: Object3D, signal?: AbortSignal): Promise
   });
   const pose = (mesh: Mesh) => {
     const posed = new Mesh().copy(mesh, false);
-    // The glTF reader also creates skinned meshes without bones, which can't compute their vertices.
-    const hasBones = mesh instanceof SkinnedMesh && mesh.skeleton && mesh.geometry.hasAttribute('skinIndex');
-    if (hasBones) completeSkeleton(mesh);
-    posed.geometry = posedGeometry(hasBones ? mesh : posed);
+    try {
+      posed.geometry = posedGeometry(mesh);
+    } catch {
+      // The mesh lacks bones. It keeps its raw pose.
+      posed.geometry = posedGeometry(posed);
+    }
     replaceObject(mesh, posed);
   };
   await eachInSlices(meshes, pose, signal ? { signal } : {});
@@ -46,23 +39,6 @@ export function replaceObject(old: Object3D, replacement: Object3D): void {
 function isDeformed(mesh: Mesh): boolean {
   if (!mesh.geometry.getAttribute('position')) return false;
   return mesh instanceof SkinnedMesh || mesh.morphTargetInfluences?.some(Boolean) === true;
-}
-
-/** Adds the bones that a damaged file lacks. They don't move the vertices. */
-function completeSkeleton({ geometry, skeleton }: SkinnedMesh): void {
-  const used = geometry.getAttribute('skinIndex');
-  let last = -1;
-  for (let vertex = 0; vertex < used.count; vertex += 1) {
-    last = Math.max(last, used.getX(vertex), used.getY(vertex), used.getZ(vertex), used.getW(vertex));
-  }
-  for (let index = 0; index <= last; index += 1) {
-    const inverse = skeleton.boneInverses[index] ?? new Matrix4();
-    skeleton.boneInverses[index] = inverse;
-    if (skeleton.bones[index]) continue;
-    const bone = new Bone();
-    bone.matrixWorld.copy(inverse).invert();
-    skeleton.bones[index] = bone;
-  }
 }
 
 function posedGeometry(mesh: Mesh): BufferGeometry {
