@@ -79,6 +79,7 @@ export class DrawingToolSession<State> {
   #tool: DrawingTool<State> | null = null;
   #canvas: ToolCanvasBinding | null = null;
   #progress = initialProgress();
+  /** Selection after the last tool has ended. */
   #selectedAtEnd: readonly string[] | undefined;
   #unsubscribe: Stop | null = null;
 
@@ -111,11 +112,11 @@ export class DrawingToolSession<State> {
       ...this.#context,
       placed: (guids) => {
         placed = [...new Set([...placed, ...guids])];
-        if (this.#tool === tool) {
-          this.#progress.placed = placed;
-          host.setLastPlaced(placed);
-          // The program may respond after the user has ended the tool or gone on to another one.
-        } else if (this.#tool === null) this.#selectLate(placed);
+        // The program may respond after the user has ended the tool or gone on to another one.
+        if (this.#tool === null) this.#selectLate(placed);
+        if (this.#tool !== tool) return;
+        this.#progress.placed = placed;
+        host.setLastPlaced(placed);
       },
     });
     this.#tool = tool;
