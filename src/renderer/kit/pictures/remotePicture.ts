@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { HEAVY_SVG, isHeavySvg } from './heavySvg';
 
 const pictures = new Map<string, Promise<string>>();
 
@@ -14,10 +13,7 @@ export function remotePicture(address: string): Promise<string> {
   const picture = dolva.fs
     .readUrlBuffer(address, crypto.randomUUID())
     // The core's responses are never in shared memory, which a blob would refuse.
-    .then((bytes) => {
-      if (type !== '' && isHeavySvg(bytes)) throw new Error(HEAVY_SVG);
-      return URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type }));
-    });
+    .then((bytes) => URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type })));
   pictures.set(address, picture);
   picture.catch(() => pictures.delete(address));
   return picture;

@@ -17,7 +17,6 @@ test('a font that the computer lacks is replaced by one of the same family', () 
     parts: [part],
     themePart: { theme },
     fontTablePart: { fonts },
-    blobToURL: async () => null,
   });
   expect(theme.fontScheme.minorFont.latinTypeface).toBe('Aptos, Arial');
   expect(texts.map(({ cssStyle }) => cssStyle['font-family'])).toEqual([

@@ -1,6 +1,5 @@
 import { type Options, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
-import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { eachInSlices } from '../../models/eachInSlices';
 import { yieldToEventLoop } from '../../models/yieldToEventLoop';
 import { besideOthers, type DocumentComment, readComments } from './comments';
@@ -142,11 +141,6 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   }
   placePictures(file, pictures);
   correctFormats(file);
-  const toUrl = file.blobToURL.bind(file);
-  file.blobToURL = async (blob, path) => {
-    const url = await toUrl(blob, path);
-    return url && isHeavySvgUrl(url) ? null : url;
-  };
   const showNumbers = numberParagraphs(file);
   const showFootnoteNumbers = numberFootnotes(file);
   const findComments = readComments(file);

@@ -12,8 +12,6 @@ export interface WordFile {
   };
   readonly fontTablePart?: { readonly fonts: readonly { readonly name: string; readonly family?: string }[] };
   readonly settingsPart?: WordPart & { readonly settings: { readonly defaultTabStop?: string } };
-  /** Returns the address of a picture or font of the document. */
-  blobToURL(blob: Blob | null, path: string): Promise<string | null>;
 }
 
 interface ThemeFont {

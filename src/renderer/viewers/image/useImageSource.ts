@@ -1,8 +1,7 @@
-import { useMemo } from 'react';
 import { IMAGE_TYPES } from '../../../shared/imageTypes';
 import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { HEAVY_SVG, isHeavySvg, isHeavySvgUrl } from '../../kit/pictures/heavySvg';
+import { isHeavySvg } from './isHeavySvg';
 
 const TYPES: ReadonlyMap<string, string> = new Map([
   ...IMAGE_TYPES,
@@ -14,7 +13,9 @@ const TYPES: ReadonlyMap<string, string> = new Map([
 async function readImage(source: string, signal: AbortSignal): Promise<string> {
   const bytes = await readFileBytes(source, signal);
   const type = TYPES.get(pathExtension(source));
-  if (type === 'image/svg+xml' && isHeavySvg(bytes)) throw new Error(HEAVY_SVG);
+  if (type === 'image/svg+xml' && isHeavySvg(new TextDecoder().decode(bytes))) {
+    throw new Error('This image repeats its parts so often that it would freeze the window.');
+  }
   return addressOf(await blobOf(bytes, type), signal);
 }
 
@@ -64,7 +65,5 @@ export function useImageSource(src: string | undefined, isReduced: boolean): Ima
     isReduced ? readReducedImage : readImage,
     'Failed to read image',
   );
-  const isHeavy = useMemo(() => direct !== null && isHeavySvgUrl(direct), [direct]);
-  if (isHeavy) return { url: null, loading: false, error: HEAVY_SVG };
   return direct ? { url: direct, loading: false, error: null } : { url, ...state };
 }

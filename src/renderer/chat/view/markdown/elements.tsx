@@ -3,7 +3,6 @@ import type { Components } from 'react-markdown';
 import { openExternal } from '../../../app/files/openExternal';
 import { openLinkIfFile } from '../../../app/tabs/documents';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { isHeavySvgUrl } from '../../../kit/pictures/heavySvg';
 import { Code } from './Code';
 import { LocalImage } from './LocalImage';
 import { RemoteImage } from './RemoteImage';
@@ -45,7 +44,7 @@ export function markdownElements(baseDir?: string): Components {
     code: ({ className, children }) => <Code className={className}>{children}</Code>,
     img: ({ src, alt }) => {
       if (typeof src !== 'string' || src === '') return alt;
-      if (/^data:/i.test(src)) return isHeavySvgUrl(src) ? alt : <img src={src} alt={alt} />;
+      if (/^data:/i.test(src)) return <img src={src} alt={alt} />;
       return isHttpUrl(src) ? (
         <RemoteImage address={src} alt={alt} />
       ) : (
