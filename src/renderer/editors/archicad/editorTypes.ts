@@ -189,7 +189,6 @@ export interface ArchicadEdits {
    */
   finishBefore(action: string): Promise<void>;
   applyPending(): Promise<void>;
-  discardPending(): void;
 }
 
 // State

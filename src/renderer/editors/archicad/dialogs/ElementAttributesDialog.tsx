@@ -72,7 +72,7 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
    */
   async function keepRest(outcome: ArchicadOutcome): Promise<void> {
     // If the whole edit was refused, no attribute was created.
-    const refused = outcome.status === 'partly' ? outcome.refused.map(({ id }) => id) : [];
+    const refused = outcome.status === 'partly' ? outcome.refused : [];
     const now = new Map([
       ...lists,
       ...(await read(attributeDialogTabs.filter((each) => lists.has(each.type)))),

@@ -342,7 +342,7 @@ test('edits that could not be sent stay in the queue and remain drawn', async ()
     moved: [{ ids: new Set(['a']) }],
   });
 
-  edits.discardPending();
+  offers.Discard?.();
   expect(changes()).toMatchObject({ added: [], moved: [] });
 });
 

@@ -107,9 +107,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         noteRunning({ key: edit.id, label: edit.label, outcome: attempted });
       }
       const outcome = await attempted;
-      if (outcome.status === 'waiting') {
-        queue.hold({ ...edit, spec: forLaterRun(spec) });
-      }
+      if (outcome.status === 'waiting') queue.hold({ ...edit, spec: forLaterRun(spec) });
       return outcome;
     },
     async runCreate(spec, databaseId = activeDatabaseId(state())) {
@@ -140,7 +138,6 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       });
     },
     applyPending: () => queue.apply(),
-    discardPending: () => queue.discard(),
     end: owner.end,
   };
 

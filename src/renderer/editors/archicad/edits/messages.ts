@@ -32,7 +32,7 @@ export function archicadOutcome(answer: ArchicadOpsOutcome, label: string): Arch
     const { result: reply } = answer;
     return reply.failed.length === 0
       ? { status: 'done', reply }
-      : { status: 'partly', reply, refused: reply.failed };
+      : { status: 'partly', reply, refused: reply.failed.map(({ id }) => id) };
   }
   return isLost(answer) ? { status: 'unknown', message } : refusedEdit(message, UNSEEN.has(answer.status));
 }

@@ -11,7 +11,8 @@
  */
 export type EditOutcome<Reply = unknown> =
   | { readonly status: 'done'; readonly reply: Reply }
-  | { readonly status: 'partly'; readonly reply: Reply; readonly refused: readonly RefusedPart[] }
+  /** `refused` are the ids of the elements that were not changed. */
+  | { readonly status: 'partly'; readonly reply: Reply; readonly refused: readonly string[] }
   | RefusedEdit
   /** The edit waits until the agent has finished working in the document. */
   | { readonly status: 'waiting' }
@@ -23,12 +24,6 @@ export interface RefusedEdit {
   readonly message: string;
   /** Whether the program never processed the edit, so that the same edit may succeed later. */
   readonly isUnseen: boolean;
-}
-
-/** An element that was not changed, with the reason. */
-export interface RefusedPart {
-  readonly id: string;
-  readonly message: string;
 }
 
 export const refusedEdit = (message: string, isUnseen = false): RefusedEdit => ({

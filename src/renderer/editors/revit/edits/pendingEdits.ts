@@ -29,9 +29,8 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
   }
 
   function dropEdit(label: string, what: string, ids: readonly string[]): RevitOutcome {
-    const message = `${label} dropped: ${what} no longer in the model`;
-    toast.error(message);
-    return { status: 'partly', reply: {}, refused: ids.map((id) => ({ id, message })) };
+    toast.error(`${label} dropped: ${what} no longer in the model`);
+    return { status: 'partly', reply: {}, refused: ids };
   }
 
   async function place(spec: RevitCreateSpec, again: () => void): Promise<RevitOutcome> {

@@ -3,7 +3,7 @@ import type { PlanElement } from '../../../../shared/cad/plan';
 import type { RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import type { EditQueue } from '../../kit/edits/EditQueue';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
-import { isAccepted, type RefusedPart, refusedEdit } from '../../kit/edits/outcome';
+import { isAccepted, refusedEdit } from '../../kit/edits/outcome';
 import type { FailureOptions } from '../../kit/edits/showFailure';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
@@ -165,15 +165,15 @@ export function createSelectionEdits(
     const ids = without(chosen, pinned);
     const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
     state().endOp(chosen);
-    const refused = pinned.length > 0 ? keepPinned(edit, pinned, key) : [];
-    if (!result) return { status: 'partly', reply: {}, refused };
+    if (pinned.length > 0) keepPinned(edit, pinned, key);
+    if (!result) return { status: 'partly', reply: {}, refused: pinned };
     const label = revitEditLabel(edit, ids);
     if (result.status === 'ok') settle(edit, ids, key, label, result.result);
     else revert(edit, ids, key);
     if (result.status !== 'ok' && result.status !== 'busy') refuse(edit, ids, label, result, again);
     const outcome = revitOutcome(result, revitStatusMessage(result, label));
-    return outcome.status === 'done' && refused.length > 0
-      ? { ...outcome, status: 'partly', refused }
+    return outcome.status === 'done' && pinned.length > 0
+      ? { ...outcome, status: 'partly', refused: pinned }
       : outcome;
   }
 
@@ -184,13 +184,12 @@ export function createSelectionEdits(
     return ids.filter((id) => (read?.elements.get(id) ?? state().details.get(id)?.record)?.pinned);
   }
 
-  function keepPinned(edit: RevitEditSpec, pinned: Ids, key: string): readonly RefusedPart[] {
+  function keepPinned(edit: RevitEditSpec, pinned: Ids, key: string): void {
     revert(edit, pinned, key);
     const [are, were] = pinned.length === 1 ? ['is', 'was'] : ['are', 'were'];
     const message = `${elementCount(pinned)} ${are} pinned and ${were} not deleted. Unpin first (UP).`;
     noteFailure(edit, pinned, 'refused', message);
     toast.message(message, { duration: LONG_TOAST_MS });
-    return pinned.map((id) => ({ id, message }));
   }
 
   function draw(edit: RevitEditSpec, ids: Ids, key: string): void {

@@ -111,7 +111,7 @@ function placeNote(hand: Hand, note: TextEditState, text: string): boolean {
 }
 
 /** Shows the text of a note again, as soon as no other tool or note is in use. */
-export function reopenNote(store: RevitDocStore, note: TextEditState): void {
+function reopenNote(store: RevitDocStore, note: TextEditState): void {
   const isInFront = () => {
     const state = store.getState();
     return revitViewIdOf(state, activeRevitView(state)) === note.viewId;
