@@ -1,6 +1,6 @@
+import { lstat } from 'node:fs/promises';
 import { binaryKindOf } from '../../shared/binaryFiles';
 import { NO_FILE, type SavedTable, type TextWindow } from '../../shared/records/fileTools';
-import { isThere } from './findPath';
 import { code, count } from './markdown';
 import { onlyReads } from './onlyReads';
 import type { WrittenFile } from './outcomes';
@@ -27,7 +27,11 @@ export interface FormerFile {
 /** Looks at a file that the agent wants to write. Throws if it must not be replaced. `own` is the agent's own table. */
 export async function formerFileAt(turn: Turn, file: string, own?: SavedTable): Promise<FormerFile> {
   const name = code(turn.workplace.nameOf(file));
-  if (!(await isThere(turn, file))) return { version: NO_FILE, lines: 0, hasMore: false };
+  const isNew = await lstat(file).then(
+    () => false,
+    () => true,
+  );
+  if (isNew) return { version: NO_FILE, lines: 0, hasMore: false };
   if (own) return { version: own.version, lines: own.rows, hasMore: false };
   const kind = binaryKindOf(file);
   if (kind !== null) throw new Unable(`${name} exists, and I never replace ${kind}. Choose another name.`);

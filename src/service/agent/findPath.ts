@@ -18,8 +18,3 @@ export async function findPath(turn: Turn, path: string): Promise<string | null>
   const found = await turn.use<FolderList | null>('list_dir', { path, depth: 0 }, about);
   return found && (found.entries[0]?.path ?? path);
 }
-
-/** Whether there is a file or folder with this path. */
-export async function isThere(turn: Turn, path: string): Promise<boolean> {
-  return (await findPath(turn, path)) !== null;
-}

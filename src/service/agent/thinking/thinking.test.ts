@@ -119,11 +119,11 @@ test('writes files, edits them and creates tables with the user’s consent', as
   const runTools = async (count: number) => {
     for (let ran = 0; ran < count; ran += 1) await page.runNextTool(tools);
   };
-  await runTools(3);
+  await runTools(2);
   expect(await page.approveNext(false)).toContain('Replace the 2 lines of');
   await runTools(2);
   expect(await page.approveNext()).toContain('-stair: oak\n+stair: pine');
-  await runTools(2);
+  await runTools(1);
   expect(await page.approveNext()).toContain('Write the new file');
   await runTools(1);
   expect(await page.answer()).toContain(`\`\`\`dolva-output\n${join(folder, 'notes.txt')}\n`);
@@ -151,9 +151,7 @@ test('replaces a file only if the model knows all of it, and means to remove mos
   page.ask('Change R-1', folder);
   await page.runNextTool(tools);
   await page.runNextTool(tools);
-  await page.runNextTool(tools);
   file('rooms.csv', `${rooms}R-300\n`);
-  await page.runNextTool(tools);
   await page.runNextTool(tools);
   expect(await page.answer()).toBe('Done.');
   expect(results[0]).toMatch(/Read all of it first.*300 lines, and your text has 3.*edit_file/);
@@ -186,7 +184,7 @@ test('an edit is made only as the user has seen it, also if the file was saved m
   expect(await answerAfter('Kitchen;beech\nBath;old pine\n', 1, 3)).toEqual([expect.any(String), merged]);
 
   model.will(reads('rooms.csv'), write, says('Done.'));
-  expect(await answerAfter('Hall;oak\n', 3, 1)).toEqual([refusal, 'Hall;oak\n']);
+  expect(await answerAfter('Hall;oak\n', 2, 1)).toEqual([refusal, 'Hall;oak\n']);
 });
 
 test('never replaces an Excel file of the user', async () => {
@@ -196,7 +194,6 @@ test('never replaces an Excel file of the user', async () => {
     says('I’ll choose another name.'),
   );
   page.ask('List the rooms', folder);
-  await page.runNextTool(tools);
   await page.answer();
   expect(model.lastRequest).toContain('I never replace Excel files');
   expect(readFileSync(join(folder, 'Rooms.xlsx'), 'utf8')).toBe('by hand');
@@ -212,7 +209,7 @@ test('a model can’t replace lines that it hasn’t read, or no longer sees', a
   model.will(part(15), write, part(0), readLong, readLong, write);
   model.will(part(0), part(15), write, says('Done.'));
   page.ask('Tidy up', folder);
-  for (let ran = 0; ran < 12; ran += 1) await page.runNextTool(tools);
+  for (let ran = 0; ran < 9; ran += 1) await page.runNextTool(tools);
   expect(await page.approveNext(false)).toContain('Replace the 30 lines of');
   await page.answer();
   const refusals = JSON.stringify(model.requests.at(-1)).match(/You don’t see [^.]*\./g);
@@ -572,7 +569,6 @@ test('refuses wrong arguments before the user is asked', async () => {
 posixTest('shows no card for a file that the run has deleted again', async () => {
   model.will(calls(['write_file', { path: 'sort.sh', text: 'ls' }]), runs('unlink sort.sh'), says('Sorted.'));
   page.ask('Sort the photos', folder);
-  await page.runNextTool(tools);
   for (let asked = 0; asked < 2; asked++) {
     await page.approveNext();
     await page.runNextTool(tools);
@@ -793,13 +789,11 @@ test('adds a column to the table that the agent wrote for the last message', asy
     says('Done.'),
   );
   page.ask('List the rooms', folder);
-  await page.runNextTool(tools);
   expect(await page.approveNext()).toContain('Write the new file');
   await page.runNextTool(tools);
   await page.answer();
   page.ask('Add a column with their areas', folder);
   await page.next('run.started');
-  await page.runNextTool(tools);
   expect(await page.approveNext()).toContain('Replace the 2 lines of');
   await page.runNextTool(tools);
   await page.answer();
