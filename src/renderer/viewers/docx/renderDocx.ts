@@ -20,7 +20,16 @@ import { readTabStops } from './tabs';
 import type { WordStyle } from './wordFile';
 
 const OPTIONS: Partial<Options> = {
+  className: 'docx',
+  inWrapper: true,
+  breakPages: true,
+  ignoreLastRenderedPageBreak: true,
   useBase64URL: true,
+  renderHeaders: true,
+  renderFooters: true,
+  renderFootnotes: true,
+  renderEndnotes: true,
+  trimXmlDeclaration: true,
   // Web pages inside a document would run with the rights of this page.
   renderAltChunks: false,
 };
