@@ -8,15 +8,4 @@ export function without(ids: readonly string[], removed: readonly string[]): rea
   return ids.some((id) => removedIds.has(id)) ? ids.filter((id) => !removedIds.has(id)) : ids;
 }
 
-/** Returns the ids without the elements of an edit that has ended. Those of another edit in progress stay listed. */
-export function withoutEnded(inflightIds: readonly string[], ended: readonly string[]): readonly string[] {
-  const counts = new Map<string, number>();
-  for (const id of ended) counts.set(id, (counts.get(id) ?? 0) + 1);
-  return inflightIds.filter((id) => {
-    const count = counts.get(id) ?? 0;
-    counts.set(id, count - 1);
-    return count <= 0;
-  });
-}
-
 export const union = (ids: readonly string[], more: readonly string[]) => [...new Set([...ids, ...more])];

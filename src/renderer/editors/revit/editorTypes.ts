@@ -560,11 +560,8 @@ export interface RevitDocState {
 
   /** Number of edits, undo steps and saves to which Revit has not responded. */
   readonly inflight: number;
-  /** Time in ms at which the first of these requests was sent; 0 if there are none. */
+  /** Time in ms at which the first of these requests was sent. */
   readonly inflightSince: number;
-  /** Ids of the elements that are being edited by these requests. */
-  readonly inflightIds: Ids;
-  readonly inflightCreates: number;
   /** Edits that wait for the agent. Only `edits` changes this list. */
   readonly pendingOps: readonly RevitPendingOp[];
   readonly optimistic: RevitOptimisticState;
@@ -656,10 +653,8 @@ export interface RevitDocActions {
   openDialog(dialog: RevitDialog): void;
   closeDialog(dialog: RevitDialog): void;
 
-  beginOp(ids?: Ids): void;
-  endOp(ids?: Ids): void;
-  beginCreate(): void;
-  endCreate(): void;
+  beginOp(): void;
+  endOp(): void;
   addGhost(ghost: RevitGhost): void;
   settleGhost(key: string, created: Ids, until: string | null): void;
   dropGhost(key: string): void;

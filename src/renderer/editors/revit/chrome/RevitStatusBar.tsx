@@ -12,6 +12,7 @@ import { isPlanStale } from '../../kit/followPlan';
 import { LongWait } from '../../kit/LongWait';
 import { StatusProblem } from '../../kit/StatusProblem';
 import { useRevit } from '../editorContext';
+import { placingCount } from '../store/readers';
 import { RevitHistoryPopover } from './RevitHistoryPopover';
 import { revitStatusText } from './statusText';
 
@@ -90,7 +91,7 @@ function Note({ title, className, children }: NoteProps) {
 }
 
 function Placements() {
-  const count = useRevit((state) => state.inflightCreates);
+  const count = useRevit(placingCount);
   if (count === 0) return null;
   return (
     <Note

@@ -1,4 +1,5 @@
 import type { RevitDocState, RibbonItem } from '../editorTypes';
+import { sendingIds } from '../store/readers';
 
 export const NOT_OPEN = 'the document is not open in a Revit with the Dolva bridge';
 export const NOT_SHARED = 'not a workshared model';
@@ -45,7 +46,7 @@ export function ribbonContext(state: RevitDocState): RibbonContext {
     unshared: state.live?.workshared === false,
     ready: state.phase === 'ready',
     inflight: state.inflight > 0,
-    editing: state.inflightIds.length > 0,
+    editing: sendingIds(state).length > 0,
     bridgePhase: revitBridgePhase(state),
   };
 }

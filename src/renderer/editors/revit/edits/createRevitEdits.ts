@@ -1,5 +1,5 @@
 import type { Stop } from '../../../../shared/lifecycle';
-import type { RevitDocStore, RevitEditor, RevitEditsController, RevitPendingOp } from '../editorTypes';
+import type { RevitDocStore, RevitEditor, RevitEditsController } from '../editorTypes';
 import { createEditDesk } from './desk';
 import { createRevitHistory } from './history';
 import { createPendingEdits } from './pendingEdits';
@@ -16,9 +16,8 @@ export function createRevitEdits(
   const desk = createEditDesk(store);
   const reads = createElementReads(desk);
   const pending = createPendingEdits(desk, () => ({ reads, selection, placements }));
-  const hold = (op: RevitPendingOp) => pending.hold(op);
   const selection = createSelectionEdits(desk, reads, pending);
-  const placements = createPlacements(desk, reads, hold);
+  const placements = createPlacements(desk, reads, pending);
   const { noteNewEdit, ...history } = createRevitHistory(desk);
   const byUser =
     <Args extends readonly unknown[], Result>(edit: (...args: Args) => Result) =>

@@ -4,7 +4,8 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text/text';
 import { becomes } from '../../kit/edits/becomes';
 import { refusedEdit } from '../../kit/edits/outcome';
-import type { RevitEditsController, RevitOutcome } from '../editorTypes';
+import type { RevitDocState, RevitEditsController, RevitOutcome } from '../editorTypes';
+import { placingCount, sendingIds } from '../store/readers';
 import type { EditDesk } from './desk';
 import { revitHistoryRows } from './historyRows';
 import { revitOutcome, revitStatusMessage } from './messages';
@@ -19,6 +20,9 @@ const CONFIRM_MS = 8000;
  */
 const LATE_MS = 22_000;
 const NOTHING_TOAST_MS = 3000;
+
+/** Whether an undo must wait, because Revit would otherwise undo an older edit. */
+const isBusy = (state: RevitDocState) => state.inflight + placingCount(state) > 0;
 
 const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
@@ -76,8 +80,7 @@ export function createRevitHistory(desk: EditDesk): History {
     if (state().agentBusy) return notNow('Dolva is working in this model: undo waits for the run to finish');
     // No message here: the toast of the overdue step is still visible.
     if (isOverdue) return refusedEdit('Revit has not reported the step before', true);
-    const { inflightIds, inflightCreates } = state();
-    const isEditing = inflightIds.length + inflightCreates > 0;
+    const isEditing = sendingIds(state()).length + placingCount(state()) > 0;
     if (isEditing) toast.loading(`${NAMES[kind]} waits until Revit has applied the last edit…`, { id: UNDO });
     return new Promise((resolve) => {
       const undoesEditSince = isEditing ? new Date().toISOString() : null;
@@ -88,8 +91,8 @@ export function createRevitHistory(desk: EditDesk): History {
 
   function beginNextStep(): void {
     const [next, ...others] = nextSteps;
-    const { inflight, inflightCreates, history: entries } = state();
-    if (!next || openStep || inflight + inflightCreates > 0) return;
+    const { history: entries } = state();
+    if (!next || openStep || isBusy(state())) return;
     const { kind, undoesEditSince } = next;
     const lastEdit = entries.findLast((entry) => entry.source === 'editor' && entry.kind === 'ops');
     const isApplied = lastEdit?.result === 'applied' || lastEdit?.result === 'replayed';
@@ -158,9 +161,9 @@ export function createRevitHistory(desk: EditDesk): History {
   }
 
   owner.own(
-    store.subscribe(({ inflight, inflightCreates }) => {
+    store.subscribe((now) => {
       // The result of an edit is recorded right after the edit has ended.
-      if (inflight + inflightCreates === 0 && nextSteps.length > 0) queueMicrotask(beginNextStep);
+      if (nextSteps.length > 0 && !isBusy(now)) queueMicrotask(beginNextStep);
     }),
   );
   owner.own(() => {

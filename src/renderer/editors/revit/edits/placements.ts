@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
+import type { EditQueue } from '../../kit/edits/EditQueue';
 import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
 import type {
   RevitCreateResult,
@@ -8,7 +9,7 @@ import type {
   RevitOutcome,
   RevitPendingOp,
 } from '../editorTypes';
-import { storyOf } from '../store/readers';
+import { placingCount, storyOf } from '../store/readers';
 import { buildRevitCreateBatch } from './batches';
 import { type EditDesk, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import {
@@ -53,7 +54,7 @@ export interface Placements extends Pick<RevitEditsController, 'runCreate' | 'cr
 export function createPlacements(
   desk: EditDesk,
   { refreshDetails, viewPhase }: Pick<ElementReads, 'refreshDetails' | 'viewPhase'>,
-  queue: (op: RevitPendingOp) => void,
+  queue: Pick<EditQueue<RevitPendingOp>, 'hold'>,
 ): Placements {
   const { store } = desk;
   const state = () => store.getState();
@@ -61,7 +62,6 @@ export function createPlacements(
   const created = new Map<string, readonly number[]>();
   const mayAnnotate = createSheetQuestions(desk);
   let lastPlacement: Promise<unknown> = Promise.resolve();
-  let activeCount = 0;
 
   async function run(
     spec: RevitCreateSpec,
@@ -77,8 +77,9 @@ export function createPlacements(
     }
     if (!(await mayAnnotate(spec))) return nothingPlaced(refusedEdit('Cancelled'));
     if (state().agentBusy || waitsForOther(spec)) return hold(spec);
-    if (activeCount >= MAX_AT_ONCE) {
-      return notNow(`${activeCount} placements are still being applied in Revit; wait a moment`);
+    const count = placingCount(state());
+    if (count >= MAX_AT_ONCE) {
+      return notNow(`${count} placements are still being applied in Revit; wait a moment`);
     }
     return placements.send(spec, key, onRetry);
   }
@@ -89,17 +90,11 @@ export function createPlacements(
     send(spec, key, again) {
       // The user has finished the same drawing again, instead of pressing "Retry".
       toast.dismiss(retryId(spec));
-      activeCount++;
-      // Undo waits until the placement has ended, because it would otherwise revert the edit before it.
-      state().beginCreate();
       const waiting = { created: null, until: null, queued: false };
       state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
       const sending = lastPlacement.then(() => attempt(spec, key, again, true));
       lastPlacement = sending.catch(() => {});
-      return sending.finally(() => {
-        activeCount--;
-        state().endCreate();
-      });
+      return sending;
     },
   };
 
@@ -113,7 +108,7 @@ export function createPlacements(
   function hold(spec: RevitCreateSpec): RevitCreateResult {
     const { key: id, label, dependsOn: ids } = spec;
     state().dropGhost(id);
-    queue({ id, label, spec, ids, createdAt: Date.now() });
+    queue.hold({ id, label, spec, ids, createdAt: Date.now() });
     return nothingPlaced({ status: 'waiting' });
   }
 

@@ -8,7 +8,7 @@ import type { FailureOptions } from '../../kit/edits/showFailure';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
-import { lacksDetails, lacksOthersChange, revitElementsById } from '../store/readers';
+import { lacksDetails, lacksOthersChange, revitElementsById, sendingIds } from '../store/readers';
 import { buildRevitEditBatch } from './batches';
 import { centreOf } from './centreOf';
 import { type EditDesk, elementCount, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
@@ -109,9 +109,9 @@ export function createSelectionEdits(
       else toast.message('The selection has no extents to rotate about yet');
     },
     attempt(edit, ids, key, again) {
-      const earlier = state().inflightIds.length > 0 ? unappliedIds : null;
+      const earlier = sendingIds(state()).length > 0 ? unappliedIds : null;
       draw(edit, ids, key);
-      state().beginOp(ids);
+      state().beginOp();
       const sending = earlier ? sendAfter(earlier, edit, ids, key, again) : send(edit, ids, key, again);
       unappliedIds = sending.then(async (outcome) => {
         const unapplied = (await earlier) ?? [];
@@ -143,7 +143,7 @@ export function createSelectionEdits(
   /** Takes back an edit that has not been sent, and offers `again`. */
   function drop(edit: RevitEditSpec, ids: Ids, key: string, reason: string, again: () => void): RevitOutcome {
     const label = revitEditLabel(edit, ids);
-    state().endOp(ids);
+    state().endOp();
     revert(edit, ids, key);
     noteFailure(edit, ids, 'refused', reason);
     desk.showFailure(label, reason, offer(edit, retryAction(edit, ids, again)));
@@ -164,7 +164,7 @@ export function createSelectionEdits(
     const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
     const ids = without(chosen, pinned);
     const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
-    state().endOp(chosen);
+    state().endOp();
     if (pinned.length > 0) keepPinned(edit, pinned, key);
     if (!result) return { status: 'partly', reply: {}, refused: pinned };
     const label = revitEditLabel(edit, ids);

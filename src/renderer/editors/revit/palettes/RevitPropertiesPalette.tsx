@@ -8,7 +8,7 @@ import { useEditedSubject } from '../../kit/useEditedSubject';
 import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
 import { optimisticElements } from '../edits/optimisticEdits';
-import { activeRevitView, storyOf } from '../store/readers';
+import { activeRevitView, sendingIds, storyOf } from '../store/readers';
 import { PaletteFrame } from './PaletteFrame';
 import { mergeRevitParams, type RevitParamRow, revitRowsWithoutDetails } from './params/paramRows';
 import { RevitParamGroupTable, type RevitParamLookup, useOpenGroups } from './params/RevitParamGroupTable';
@@ -41,7 +41,7 @@ export function RevitPropertiesPalette() {
         agentBusy,
         isAway: known.live?.state === 'offline',
         waiting: known.pendingOps.length,
-        isApplying: selected.some((id) => known.inflightIds.includes(id)),
+        isApplying: sendingIds({ optimistic }).some((id) => selected.includes(id)),
       };
     }),
   );

@@ -54,8 +54,6 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
 
   inflight: 0,
   inflightSince: 0,
-  inflightIds: [],
-  inflightCreates: 0,
   pendingOps: [],
   optimistic: { sent: new Map(), added: new Map() },
   history: [],

@@ -1,5 +1,5 @@
 import { isNewerRevision, lacksChanges } from '../../../../shared/cad/revision';
-import { without, withoutEnded } from '../../kit/ids';
+import { without } from '../../kit/ids';
 import type { RevitDocActions, RevitDocState, RevitGhost, RevitOptimisticState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 import { withStaleAfter } from './detailsActions';
@@ -22,20 +22,12 @@ export function editActions(set: SetState) {
       return { optimistic: { ...state.optimistic, added } };
     });
   return {
-    beginOp: (ids = []) =>
-      set(({ inflight, inflightSince, inflightIds }) => ({
+    beginOp: () =>
+      set(({ inflight, inflightSince }) => ({
         inflight: inflight + 1,
         inflightSince: inflight === 0 ? Date.now() : inflightSince,
-        inflightIds: [...inflightIds, ...ids],
       })),
-    endOp: (ids = []) =>
-      set((state) => {
-        const inflight = Math.max(0, state.inflight - 1);
-        const inflightIds = withoutEnded(state.inflightIds, ids);
-        return { inflight, inflightIds, ...(inflight === 0 && { inflightSince: 0 }) };
-      }),
-    beginCreate: () => set(({ inflightCreates }) => ({ inflightCreates: inflightCreates + 1 })),
-    endCreate: () => set(({ inflightCreates }) => ({ inflightCreates: Math.max(0, inflightCreates - 1) })),
+    endOp: () => set(({ inflight }) => ({ inflight: inflight - 1 })),
 
     addGhost: (ghost) =>
       set(({ optimistic }) => ({

@@ -47,6 +47,14 @@ export const storyOf = (
   index: number | null | undefined,
 ): PlanStory | undefined => plan?.stories.find((story) => story.index === index);
 
+/** Returns the elements of all edits to which Revit has yet to respond. */
+export const sendingIds = ({ optimistic }: Pick<RevitDocState, 'optimistic'>): readonly string[] =>
+  [...optimistic.sent.values()].flatMap(({ ids, until }) => (until === undefined ? ids : []));
+
+/** Returns the number of placements that Revit has yet to create. */
+export const placingCount = ({ optimistic }: Pick<RevitDocState, 'optimistic'>): number =>
+  [...optimistic.added.values()].filter(({ created }) => created === null).length;
+
 export const NO_OVERRIDES: RevitViewOverrides = { hidden: [], isolated: null, reveal: false };
 
 export function activeViewOverrides(

@@ -66,7 +66,7 @@ test('elements drawn before Revit has listed the types are placed afterwards, ev
   hand.take(revitToolSpecFor('arch.column') as RevitToolSpec, { INSTANCE_ELEVATION_PARAM: 0.1 });
   hand.click([2, 2]);
   expect(hand.created).toEqual([]);
-  expect(state()).toMatchObject({ inflightCreates: 1, optimistic: { added: { size: 1 } } });
+  expect(state()).toMatchObject({ optimistic: { added: { size: 1 } } });
   hand.types = [typeOf('OST_StructuralFraming')];
   hand.take(beamTool);
   hand.click([0, 0], [3, 0]);
@@ -77,7 +77,7 @@ test('elements drawn before Revit has listed the types are placed afterwards, ev
     { line: { a: [0, 0], b: [3, 0] }, level: { id: 10 }, type: { id: 5 } },
   ]);
   expect(hand.created.map(({ viewId }) => viewId)).toEqual([20, 20]);
-  expect(state()).toMatchObject({ inflightCreates: 0, optimistic: { added: { size: 0 } } });
+  expect(state()).toMatchObject({ optimistic: { added: { size: 0 } } });
 });
 
 test('with rotation after placement, the second click sets the direction', async () => {

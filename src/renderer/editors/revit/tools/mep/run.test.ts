@@ -184,12 +184,12 @@ test.each([
   // The first Escape ends the run, the second the tool.
   hand.tools.escape();
   hand.tools.escape();
-  expect(state()).toMatchObject({ tool: null, inflightCreates: 2, optimistic: { added: { size: 2 } } });
+  expect(state()).toMatchObject({ tool: null, optimistic: { added: { size: 2 } } });
   await expect
     .poll(() => hand.placed.map((data) => data.system_type))
     .toEqual([{ id: system }, { id: system }]);
   expect(hand.placed[1]).toMatchObject({ from: [x + 1, y + 2], to: [x + 2, y + 2] });
-  expect(state()).toMatchObject({ inflightCreates: 0, optimistic: { added: { size: 0 } } });
+  expect(state()).toMatchObject({ optimistic: { added: { size: 0 } } });
 });
 
 test('among overlapping ducts and ends, those at the height of the run are used', async () => {
@@ -255,7 +255,7 @@ test.each([
   hand.take(revitToolSpecFor('sys.duct') as RevitToolSpec);
   hand.click([3, 8], [6, 8]);
   await expect.poll(() => toasts.texts).toEqual([told]);
-  expect(state()).toMatchObject({ inflightCreates: 0, optimistic: { added: { size: 0 } } });
+  expect(state()).toMatchObject({ optimistic: { added: { size: 0 } } });
   hand.click([3, 8], [6, 8]);
   expect(state().toolUi?.warning).toBe(told);
   expect(toasts.texts).toEqual([told, told]);

@@ -9,12 +9,7 @@ export function holdDrawing(
   { story, ghost: shapes }: Pick<RevitCreateSpec, 'story' | 'ghost'>,
 ): () => void {
   const key = crypto.randomUUID();
-  const { addGhost, dropGhost, beginCreate, endCreate } = store.getState();
+  const { addGhost, dropGhost } = store.getState();
   addGhost({ key, story, shapes, created: null, until: null, queued: false });
-  // Blocks undo, which would revert the edit before this one.
-  beginCreate();
-  return () => {
-    dropGhost(key);
-    endCreate();
-  };
+  return () => dropGhost(key);
 }
