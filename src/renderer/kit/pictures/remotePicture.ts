@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { isHeavySvg } from './isHeavySvg';
 
 const pictures = new Map<string, Promise<string>>();
 
@@ -13,7 +14,10 @@ export function remotePicture(address: string): Promise<string> {
   const picture = dolva.fs
     .readUrlBuffer(address, crypto.randomUUID())
     // The core's responses are never in shared memory, which a blob would refuse.
-    .then((bytes) => URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type })));
+    .then((bytes) => {
+      if (type !== '' && isHeavySvg(bytes)) throw new Error(`The image would freeze the window: ${address}`);
+      return URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type }));
+    });
   pictures.set(address, picture);
   picture.catch(() => pictures.delete(address));
   return picture;

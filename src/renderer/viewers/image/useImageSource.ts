@@ -1,7 +1,7 @@
 import { IMAGE_TYPES } from '../../../shared/imageTypes';
 import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { isHeavySvg } from './isHeavySvg';
+import { isHeavySvg } from '../../kit/pictures/isHeavySvg';
 
 const TYPES: ReadonlyMap<string, string> = new Map([
   ...IMAGE_TYPES,
@@ -13,7 +13,7 @@ const TYPES: ReadonlyMap<string, string> = new Map([
 async function readImage(source: string, signal: AbortSignal): Promise<string> {
   const bytes = await readFileBytes(source, signal);
   const type = TYPES.get(pathExtension(source));
-  if (type === 'image/svg+xml' && isHeavySvg(new TextDecoder().decode(bytes))) {
+  if (type === 'image/svg+xml' && isHeavySvg(bytes)) {
     throw new Error('This image repeats its parts so often that it would freeze the window.');
   }
   return addressOf(await blobOf(bytes, type), signal);

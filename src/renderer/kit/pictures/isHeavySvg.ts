@@ -8,7 +8,8 @@ const MAX_COPIES = 300_000;
  * Whether an SVG would freeze the page. A file of a few hundred bytes can repeat a group ten times, the result
  * ten times again, and so on.
  */
-export function isHeavySvg(text: string): boolean {
+export function isHeavySvg(bytes: Uint8Array): boolean {
+  const text = new TextDecoder().decode(bytes);
   if (!text.includes('<use')) return false;
   const svg = new DOMParser().parseFromString(text, 'image/svg+xml');
   const known = new Map<Element, number>();
