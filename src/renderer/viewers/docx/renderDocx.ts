@@ -102,6 +102,7 @@ function describeMissingPictures(node: HTMLElement): void {
       const note = document.createElement('span');
       note.className = 'docx-missing-picture';
       note.textContent = text;
+      note.title = text;
       // Pictures that take no room have none for the note either.
       const { position, left, top, width } = picture.style;
       if (position === 'absolute') Object.assign(note.style, { position, left, top, width });
