@@ -6,7 +6,7 @@ import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { restoreEditorTabs } from '../session/workbenchSession';
+import { restoreEditorTabs, unbindWorkbenchSession } from '../session/workbenchSession';
 import { FolderStore } from './FolderStore';
 import { findProjectsElsewhere, projectsElsewhere } from './projectsElsewhere';
 
@@ -67,6 +67,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  unbindWorkbenchSession();
   folders().reset();
   projects().reset();
 });
