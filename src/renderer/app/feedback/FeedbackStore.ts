@@ -34,6 +34,7 @@ interface FeedbackData {
   readonly target: FeedbackTarget | null;
   /** Number of the user's actions in model viewers, up to `VIEWER_ACTIONS`. */
   readonly viewerActions: number;
+  /** Whether the user was asked for feedback about the viewers since the start of the app. */
   readonly viewerPromptClosed: boolean;
   /**
    * Number of messages that the agent has understood and answered since the last prompt to rate the app, up to
@@ -178,7 +179,6 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
         case 'viewer': {
           const { viewer, fileName, projectId } = target;
           await send({ source: 'viewer', viewer, file_name: fileName, project_id: projectId, ...answer });
-          if (still()) set({ viewerPromptClosed: true });
         }
       }
       if (still()) set({ target: null });

@@ -8,6 +8,7 @@ import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { useViewerContext } from '../../app/tabs/viewer';
+import { closeAtSignOut } from '../../kit/notices/offerUndo';
 import { toastButton } from '../../kit/notices/toastButton';
 import { fileNameOf } from '../../kit/text/text';
 
@@ -17,10 +18,7 @@ function viewerKindOf({ src = '' }: DocumentTab): string {
   return cadFileType(extension)?.program ?? (/^ifc(zip)?$/.test(extension) ? 'ifc' : 'model');
 }
 
-/**
- * Asks for feedback once the user has worked with models for a while. The question disappears by itself, until the
- * next start of the app.
- */
+/** Asks for feedback once after each start of the app, when the user has worked with models for a while. */
 export function ViewerFeedbackPrompt(): null {
   const tab = useViewerContext();
   const isDue = useStore(
@@ -34,7 +32,7 @@ export function ViewerFeedbackPrompt(): null {
   useEffect(() => {
     if (!tab || !isDue) return;
     const { closeViewerPrompt, openViewer } = FeedbackStore.getState();
-    let isShown = true;
+    closeViewerPrompt();
     const share = () => {
       const projectId =
         FolderStore.getState().folder?.projectId ?? ProjectsStore.getState().selectedProjectId;
@@ -45,18 +43,12 @@ export function ViewerFeedbackPrompt(): null {
         ...(projectId && { projectId }),
       });
     };
-    // A toast finds a free place by itself and doesn't move the document.
     const id = toast('Found a bug or an unsupported feature?', {
       description: 'Let us know so we can fix it.',
       ...toastButton('Share feedback', share),
       closeButton: true,
-      onDismiss: () => isShown && closeViewerPrompt(),
-      onAutoClose: closeViewerPrompt,
     });
-    return () => {
-      isShown = false;
-      toast.dismiss(id);
-    };
+    closeAtSignOut(id);
   }, [tab, isDue]);
   return null;
 }
