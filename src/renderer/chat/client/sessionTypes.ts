@@ -45,7 +45,7 @@ export interface QueuedMessage {
   readonly tools: ToolSwitches;
   /** Whether this message is sent next, even if the active run is stopped. */
   readonly steer?: boolean;
-  /** Whether only the user can send this message, because the run that it waited for was stopped or failed. */
+  /** Whether the message waits until the user sends it again, for example after its run was stopped or it was refused. */
   readonly isHeld?: boolean;
   /** Id of the latest run that the user had seen. If the chat has gone on since, the message is not sent. */
   readonly lastRunId?: string;

@@ -51,7 +51,6 @@ export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the handlers only stop events
     <div
-      data-note-field
       style={props.style}
       className="pop pointer-events-auto absolute flex h-10 items-center gap-1 rounded-xl border border-line bg-raised pr-1 pl-3 text-ink shadow-md"
       onKeyDown={onKeyDown}

@@ -12,7 +12,7 @@ import { loadHistory } from './events/loadHistory';
 import { attachToolResultImages } from './events/pictures';
 import { checkAccess, loseProject } from './lostProject';
 import { deliver, withAllHeld } from './sending/delivery';
-import { newChatSession } from './sessionRecords';
+import { isBusy, newChatSession } from './sessionRecords';
 
 /**
  * Time in ms after which a chat that is no longer shown is disconnected. Users who switch between projects
@@ -116,11 +116,9 @@ function disconnectLater(client: ChatClient, chatId: string): void {
   if (!client.hiddenChats.has(chatId)) return;
   setTimeout(() => {
     const session = client.latest(chatId);
-    const isBusy =
-      !session || session.activeRunId !== null || session.pendingClientRunId !== null || session.sending;
+    if (!session || isBusy(session) || !client.hiddenChats.has(chatId)) return;
     // These messages are sent after the active run, whose end calls this function again.
-    const isWaiting = session?.queue.some(({ isHeld }) => !isHeld);
-    if (isBusy || isWaiting || !client.hiddenChats.has(chatId)) return;
+    if (session.queue.some(({ isHeld }) => !isHeld)) return;
     client.sockets.get(chatId)?.close();
     client.sockets.delete(chatId);
     client.change(chatId, () => ({ socketStatus: 'idle' }));

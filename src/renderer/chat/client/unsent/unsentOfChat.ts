@@ -2,12 +2,9 @@ import { fieldsOf, itemsOf } from '../../../../shared/read';
 import type { ClaimedMessages } from '../../../../shared/records/app';
 import type { ChatClient } from '../session/ChatClient';
 import { loadPreviews } from '../session/composer/previews';
-import type { ChatSession, ComposerContent } from '../sessionTypes';
+import type { ChatSession } from '../sessionTypes';
 import { claimMessages, keepMessage, messagesKey } from './keptMessages';
 import { readContent, readQueued, storedContent, storedQueued } from './storedMessage';
-
-/** What is stored on disk for a chat. */
-type StoredChat = ComposerContent & Pick<ChatSession, 'queue'>;
 
 const FIELDS = ['draft', 'attachments', 'commands', 'tools', 'queue'] as const;
 
@@ -17,7 +14,7 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
   // A new session is empty until the stored messages are restored, and must not overwrite them.
   if (!before || userId === null || FIELDS.every((field) => session[field] === before[field])) return;
   const { chatId, projectId } = session;
-  const stored: StoredChat = { ...storedContent(session), queue: session.queue.map(storedQueued) };
+  const stored = { ...storedContent(session), queue: session.queue.map(storedQueued) };
   const isEmpty =
     !stored.draft &&
     !Object.values(stored.tools).some(Boolean) &&

@@ -34,9 +34,7 @@ export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatVi
     return () => chats.leaveChat(chatId);
   }, [chatId, projectId]);
   useEffect(() => void FeedbackStore.getState().loadChat(chatId), [chatId]);
-  const { dragging, handlers } = useChatDrop(
-    (files) => void ChatSessionStore.getState().addAttachments(chatId, files),
-  );
+  const { dragging, handlers } = useChatDrop(messageHandlers(chatId).onAddPaths);
   const thread = useRef<ChatThreadHandle>(null);
   // The threads of all tabs together take seconds to draw, so each waits until the user opens its tab.
   const [wasActive, setWasActive] = useState(active);

@@ -13,11 +13,7 @@ export function mimeForExtension(ext: string): string {
 }
 
 /** Returns an object URL for the bytes of a file, or null if it is too large to show or can't be read. */
-export async function readFileAsBlobUrl(
-  path: string,
-  size: number | null,
-  mime: string,
-): Promise<string | null> {
+async function readFileAsBlobUrl(path: string, size: number | null, mime: string): Promise<string | null> {
   if ((size ?? 0) > PREVIEW_MAX_BYTES) return null;
   try {
     const bytes = await dolva.fs.readFileBuffer(path);

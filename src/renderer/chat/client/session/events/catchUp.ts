@@ -37,7 +37,7 @@ export function resumeQueue(client: ChatClient, chatId: string): void {
  * service only repeats the events of the active run, but other runs may have begun and ended. Returns whether
  * the history is complete.
  */
-export async function readMissedRuns(client: ChatClient, chatId: string): Promise<boolean> {
+async function readMissedRuns(client: ChatClient, chatId: string): Promise<boolean> {
   // The list may lack a run that begins during the request.
   const activeRunId = client.latest(chatId)?.activeRunId;
   const { items } = await client.environment.service.chats.runs(chatId);

@@ -437,7 +437,6 @@ describe('a message whose connection broke before it was confirmed', () => {
     vi.spyOn(chats.environment.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(4_999);
-    // If it were returned to the user now, it would be sent twice.
     expect(chats.session).toMatchObject({ messages: [{ id: `local-${id}` }], draft: '' });
     await vi.advanceTimersByTimeAsync(1);
     expect(chats.session).toMatchObject({
