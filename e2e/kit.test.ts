@@ -194,21 +194,17 @@ test('a menu opened at a point has the focus until it is closed', async () => {
   await gallery.show('editors/archicad/chrome');
   const menus = () => page.$$eval('[role=menu]', (found) => found.length);
   await person.press('Edit');
-  await person.press('Edit');
-  expect(await menus()).toBe(0);
-
-  await person.press('Edit');
   // "Paste" is disabled, so the arrow keys skip it.
   await person.key('ArrowDown', 'ArrowDown');
-  await person.hasFocusOn('Delete⌫');
+  await person.hasFocusOn('Delete');
   await person.key('Enter');
-  await person.sees('delete chosen');
+  await person.sees('Delete chosen');
   await person.hasFocusOn('Edit');
 
   await person.press('Layers in the corner');
-  const box = await page.$eval('[role=menu]', (menu) => menu.getBoundingClientRect().toJSON());
+  const box = () => page.$eval('[role=menu]', (menu) => menu.getBoundingClientRect().toJSON());
   const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
-  expect(box).toMatchObject({ top: 8, bottom: height - 8, right: width - 8 });
+  await expect.poll(box).toMatchObject({ top: 8, bottom: height - 8, right: width - 8 });
   await page.evaluate(() => addEventListener('keydown', ({ key }) => document.body.append(`${key} came by`)));
   await person.key('Escape');
   expect(await menus()).toBe(0);

@@ -1,25 +1,19 @@
-import { chordText } from '../../../kit/commands/command';
 import type { ScreenPoint } from '../../../plans/planTypes';
-import { PopupMenu, type PopupMenuItem } from '../chrome/PopupMenu';
-import { commandContext, commandState } from '../commands/availability';
-import { type CommandId, commandOf, runCommand } from '../commands/table';
-import { useArchicad, useArchicadSelector } from '../editorContext';
+import { MenuEntryList } from '../chrome/MenuEntryList';
+import { menuOf } from '../chrome/menuEntries';
+import { PopupMenu } from '../chrome/PopupMenu';
+import { useArchicadSelector } from '../editorContext';
 
-const WITH_SELECTION: readonly (CommandId | 'separator')[] = [
+const WITH_SELECTION = menuOf(
   'edit.elementSettings',
-  'separator',
+  '-',
   'edit.cut',
   'edit.copy',
   'edit.paste',
-  'separator',
+  '-',
   'edit.delete',
-];
-const WITHOUT: readonly (CommandId | 'separator')[] = [
-  'edit.paste',
-  'edit.selectAll',
-  'separator',
-  'view.fit',
-];
+);
+const WITHOUT = menuOf('edit.paste', 'edit.selectAll', '-', 'view.fit');
 
 export interface CanvasMenuProps {
   /** Position in the drawing. */
@@ -29,27 +23,10 @@ export interface CanvasMenuProps {
 
 /** Context menu of the drawing, for the element that was right-clicked. */
 export function CanvasMenu({ at, onClose }: CanvasMenuProps) {
-  const editor = useArchicad();
-  const context = useArchicadSelector(commandContext);
-  const items = (context.selection > 0 ? WITH_SELECTION : WITHOUT).map((id): PopupMenuItem => {
-    if (id === 'separator') return id;
-    const command = commandOf(id);
-    const { disabled, title } = commandState(command, context);
-    const [key] = command.keys ?? [];
-    return {
-      id,
-      label: command.label,
-      disabled,
-      ...(key && { shortcut: chordText(key) }),
-      ...(disabled && { title }),
-    };
-  });
+  const hasSelection = useArchicadSelector(({ selected }) => selected.length > 0);
   return (
-    <PopupMenu
-      {...at}
-      items={items}
-      onChoose={(id) => runCommand(editor, commandOf(id as CommandId))}
-      onClose={onClose}
-    />
+    <PopupMenu {...at} aria-label="Element menu" onClose={onClose}>
+      <MenuEntryList entries={hasSelection ? WITH_SELECTION : WITHOUT} />
+    </PopupMenu>
   );
 }

@@ -4,7 +4,6 @@ import { cn } from '../../../kit/cn';
 import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { ClosedEyeIcon, EyeIcon, MoreIcon } from './icons/controls';
-import { MENU_SURFACE } from './MenuEntryList';
 import { menuLook } from './menuLook';
 
 /** Menu that hides layers in this tab only. Archicad's own layer settings don't change. */
@@ -33,7 +32,7 @@ export function LayerPopup({ layers }: { readonly layers: readonly PlanLayer[] }
           sideOffset={4}
           collisionPadding={8}
           className={cn(
-            MENU_SURFACE,
+            menuLook.surface,
             'max-h-[min(386px,var(--radix-dropdown-menu-content-available-height))] min-w-[257px]',
           )}
           onCloseAutoFocus={(event) => event.preventDefault()}

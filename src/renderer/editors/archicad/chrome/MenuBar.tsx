@@ -10,7 +10,7 @@ import type { EditorView } from '../editorTypes';
 import { PALETTES } from '../palettes/table';
 import { activeView, viewTabTitle } from '../store/readers';
 import { CheckIcon, OverflowIcon } from './icons/controls';
-import { MENU_SURFACE, MenuEntryList, Submenu } from './MenuEntryList';
+import { MenuEntryList, Submenu } from './MenuEntryList';
 import { type MenuEntry, menuOf } from './menuEntries';
 import { menuLook } from './menuLook';
 import { ProjectButtons } from './ProjectButtons';
@@ -83,7 +83,7 @@ function BarMenu({ label, name, className, children }: BarMenuProps) {
           align="start"
           sideOffset={3}
           collisionPadding={8}
-          className={cn(MENU_SURFACE, 'max-h-(--radix-menubar-content-available-height)')}
+          className={cn(menuLook.surface, 'max-h-(--radix-menubar-content-available-height)')}
           // Leaves the focus on the drawing, which handles Space and the letters of tools.
           onCloseAutoFocus={(event) => event.preventDefault()}
         >

@@ -2,7 +2,7 @@ import { DropdownMenu, type Menubar } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
 import { chordText } from '../../../kit/commands/command';
-import { useAnyOn, useCommand } from '../commands/useCommand';
+import { type OfferedCommand, useAnyOn, useCommand } from '../commands/useCommand';
 import type { EditorCommand } from '../editorTypes';
 import { CheckIcon, MoreIcon } from './icons/controls';
 import type { MenuEntry } from './menuEntries';
@@ -19,8 +19,6 @@ type MenuParts = Pick<
  * don't shift.
  */
 const SWITCHES = ['view.snapGuides', 'std.grids'];
-
-export const MENU_SURFACE = cn('pop z-140 shadow-md', menuLook.surface);
 
 export interface MenuEntryListProps {
   readonly entries: readonly MenuEntry[];
@@ -75,7 +73,7 @@ export function Submenu({ label, parts = DropdownMenu, icons, checks, children }
         <MoreIcon className="ml-auto" />
       </parts.SubTrigger>
       <parts.Portal>
-        <parts.SubContent className={MENU_SURFACE} sideOffset={1} alignOffset={-6} collisionPadding={8}>
+        <parts.SubContent className={menuLook.surface} sideOffset={1} alignOffset={-6} collisionPadding={8}>
           {children}
         </parts.SubContent>
       </parts.Portal>
@@ -84,14 +82,23 @@ export function Submenu({ label, parts = DropdownMenu, icons, checks, children }
 }
 
 interface CommandItemProps {
-  readonly Item: MenuParts['Item'];
+  readonly Item?: MenuParts['Item'];
   readonly command: EditorCommand;
   readonly icons: boolean;
-  readonly checks: boolean;
+  readonly checks?: boolean;
 }
 
-function CommandItem({ Item, command, icons, checks }: CommandItemProps) {
-  const { label, title, disabled, isOn, run } = useCommand(command);
+function CommandItem(props: CommandItemProps) {
+  return <MenuItem {...props} state={useCommand(props.command)} />;
+}
+
+export interface MenuItemProps extends CommandItemProps {
+  readonly state: OfferedCommand;
+}
+
+/** Menu entry for a command whose state is known. */
+export function MenuItem({ Item = DropdownMenu.Item, command, icons, checks, state }: MenuItemProps) {
+  const { label, title, disabled, isOn, run } = state;
   const { icon: Icon, keys: [chord] = [] } = command;
   return (
     <Item

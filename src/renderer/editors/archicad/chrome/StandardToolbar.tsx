@@ -5,8 +5,9 @@ import { Hint } from '../../../kit/controls/Tooltip';
 import { FittingRow } from '../../kit/FittingRow';
 import { useCommand } from '../commands/useCommand';
 import { ChevronDownIcon, OverflowIcon } from './icons/controls';
-import { MENU_SURFACE, MenuEntryList } from './MenuEntryList';
+import { MenuEntryList } from './MenuEntryList';
 import type { MenuEntry } from './menuEntries';
+import { menuLook } from './menuLook';
 import { menuOfToolbar, standardToolbar, type ToolbarItem } from './toolbarItems';
 
 export function StandardToolbar() {
@@ -141,7 +142,7 @@ function ToolbarDropdown({ entries, title, children }: ToolbarDropdownProps) {
           alignOffset={-3}
           sideOffset={5}
           collisionPadding={8}
-          className={cn(MENU_SURFACE, 'max-h-(--radix-dropdown-menu-content-available-height)')}
+          className={cn(menuLook.surface, 'max-h-(--radix-dropdown-menu-content-available-height)')}
           onCloseAutoFocus={(event) => event.preventDefault()}
         >
           <MenuEntryList entries={entries} icons />

@@ -1,4 +1,6 @@
+import { DropdownMenu } from 'radix-ui';
 import { type ComponentType, useState } from 'react';
+import type { ScreenPoint } from '../../../plans/planTypes';
 import { ConfirmDialog } from './ConfirmDialog';
 import { DialogButton } from './dialogKit';
 import * as annotations from './icons/annotations';
@@ -9,7 +11,8 @@ import * as infoBox from './icons/infoBox';
 import * as quickOptions from './icons/quickOptions';
 import * as tools from './icons/tools';
 import * as views from './icons/views';
-import { PopupMenu, type PopupMenuItem, type PopupMenuProps } from './PopupMenu';
+import { menuLook } from './menuLook';
+import { PopupMenu } from './PopupMenu';
 
 const SIZES = [16, 20, 32] as const;
 
@@ -51,33 +54,35 @@ function Dialogs() {
   );
 }
 
-const ENTRIES: readonly PopupMenuItem[] = [
-  { id: 'drag', label: 'Drag', icon: <editing.DragIcon />, shortcut: '⌘D', checked: true },
-  { id: 'paste', label: 'Paste', disabled: true, title: 'Paste: nothing was copied' },
-  'separator',
-  { id: 'delete', label: 'Delete', icon: <views.DeleteIcon />, shortcut: '⌫' },
-];
-const LAYERS = Array.from({ length: 80 }, (_, at) => ({ id: `${at}`, label: `Layer ${at}` }));
+const EDIT = ['Drag', 'Paste', 'Delete'];
+const LAYERS = Array.from({ length: 80 }, (_, at) => `Layer ${at}`);
 
 function Menus() {
-  const [menu, setMenu] = useState<Pick<PopupMenuProps, 'x' | 'y' | 'items'> | null>(null);
+  const [menu, setMenu] = useState<(ScreenPoint & { readonly items: readonly string[] }) | null>(null);
   const [chosen, setChosen] = useState('Nothing');
   return (
     <div className="ac-chrome flex items-center gap-4">
-      <DialogButton
-        data-menu-toggle
-        aria-expanded={menu?.items === ENTRIES}
-        onClick={({ currentTarget: { offsetLeft: x, offsetTop: y } }) =>
-          setMenu(menu ? null : { x, y: y + 26, items: ENTRIES })
-        }
-      >
+      <DialogButton onClick={({ clientX: x, clientY: y }) => setMenu({ x, y, items: EDIT })}>
         Edit
       </DialogButton>
       <DialogButton onClick={() => setMenu({ x: innerWidth, y: innerHeight, items: LAYERS })}>
         Layers in the corner
       </DialogButton>
       <output>{chosen} chosen</output>
-      {menu && <PopupMenu {...menu} fixed onChoose={setChosen} onClose={() => setMenu(null)} />}
+      {menu && (
+        <PopupMenu x={menu.x} y={menu.y} fixed aria-label="Menu" onClose={() => setMenu(null)}>
+          {menu.items.map((item) => (
+            <DropdownMenu.Item
+              key={item}
+              disabled={item === 'Paste'}
+              className={menuLook.item}
+              onSelect={() => setChosen(item)}
+            >
+              {item}
+            </DropdownMenu.Item>
+          ))}
+        </PopupMenu>
+      )}
     </div>
   );
 }

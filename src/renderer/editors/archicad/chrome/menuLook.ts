@@ -9,7 +9,7 @@ const ROW = cn(
 /** Shared classes for all menus of the editor. */
 export const menuLook = {
   surface: cn(
-    'ac-chrome min-w-[220px] overflow-y-auto overflow-x-hidden rounded-[11px] border border-(--ac-edge) p-[5px]',
+    'pop ac-chrome z-140 min-w-[220px] overflow-y-auto overflow-x-hidden rounded-[11px] border border-(--ac-edge) p-[5px]',
     'bg-(--ac-popup) text-base shadow-md backdrop-blur-xl',
   ),
   item: cn(

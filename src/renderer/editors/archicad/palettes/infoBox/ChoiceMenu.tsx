@@ -1,7 +1,6 @@
 import { DropdownMenu } from 'radix-ui';
 import { cn } from '../../../../kit/cn';
 import { CheckIcon } from '../../chrome/icons/controls';
-import { MENU_SURFACE } from '../../chrome/MenuEntryList';
 import { menuLook } from '../../chrome/menuLook';
 
 interface ChoiceMenuProps<Value extends string> {
@@ -18,7 +17,7 @@ export function ChoiceMenu<Value extends string>({ choices, chosen, onPick }: Ch
         align="start"
         sideOffset={4}
         collisionPadding={8}
-        className={cn(MENU_SURFACE, 'min-w-[150px]')}
+        className={cn(menuLook.surface, 'min-w-[150px]')}
         onCloseAutoFocus={(event) => event.preventDefault()}
       >
         {choices.map(({ value, label }) => (

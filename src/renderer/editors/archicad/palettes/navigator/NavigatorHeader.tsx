@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react';
+import { DropdownMenu } from 'radix-ui';
 import { cn } from '../../../../kit/cn';
-import { ChevronDownIcon } from '../../chrome/icons/controls';
+import { CheckIcon, ChevronDownIcon } from '../../chrome/icons/controls';
 import type { EditorIcon } from '../../chrome/icons/drawIcon';
 import {
   LayoutBookIcon,
@@ -10,7 +10,7 @@ import {
   PublisherSetsIcon,
   ViewMapIcon,
 } from '../../chrome/icons/views';
-import { PopupMenu } from '../../chrome/PopupMenu';
+import { menuLook } from '../../chrome/menuLook';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import type { NavigatorMapId } from '../../editorTypes';
 import { ArchicadUiPrefs } from '../../uiPrefs';
@@ -30,12 +30,6 @@ export const NAVIGATOR_MAPS: readonly {
 export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
   const editor = useArchicad();
   const projectName = useArchicadSelector(({ plan }) => plan?.projectName ?? 'Project');
-  const options = useRef<HTMLButtonElement>(null);
-  const [menuAt, setMenuAt] = useState<{ readonly x: number; readonly y: number } | null>(null);
-  const toggleMenu = () => {
-    const { right = 0, bottom = 0 } = options.current?.getBoundingClientRect() ?? {};
-    setMenuAt((open) => (open ? null : { x: right, y: bottom + 4 }));
-  };
   const active = `${projectName} (active)`;
   return (
     <div className="relative flex h-[42px] shrink-0 items-end border-(--ac-separator) border-b bg-(--ac-title) px-2 pb-1.5">
@@ -62,42 +56,44 @@ export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
           </button>
         ))}
       </div>
-      <button
-        ref={options}
-        type="button"
-        data-menu-toggle
-        aria-label="Navigator Options"
-        aria-haspopup="menu"
-        aria-expanded={menuAt !== null}
-        title="Navigator Options"
-        className="ml-auto flex h-7 items-center gap-1 rounded-[6px] px-1 text-(--ac-icon) hover:bg-(--ac-hover) aria-expanded:bg-(--ac-pressed)"
-        onClick={toggleMenu}
-      >
-        <NavigatorIcon size={20} />
-        <ChevronDownIcon />
-      </button>
-      {menuAt && (
-        <PopupMenu
-          fixed
-          alignRight
-          {...menuAt}
-          aria-label="Navigator menu"
-          items={[
-            {
-              id: 'project',
-              label: active,
-              icon: <ProjectIcon />,
-              checked: true,
-              disabled: true,
-              title: `${active}: the open project`,
-            },
-            'separator',
-            { id: 'hide', label: 'Hide Navigator' },
-          ]}
-          onChoose={() => ArchicadUiPrefs.getState().togglePalette('navigator')}
-          onClose={() => setMenuAt(null)}
-        />
-      )}
+      <DropdownMenu.Root modal={false}>
+        <DropdownMenu.Trigger
+          aria-label="Navigator Options"
+          title="Navigator Options"
+          className="ml-auto flex h-7 items-center gap-1 rounded-[6px] px-1 text-(--ac-icon) hover:bg-(--ac-hover) data-[state=open]:bg-(--ac-pressed)"
+        >
+          <NavigatorIcon size={20} />
+          <ChevronDownIcon />
+        </DropdownMenu.Trigger>
+        <DropdownMenu.Portal>
+          <DropdownMenu.Content
+            align="end"
+            sideOffset={4}
+            collisionPadding={8}
+            className={menuLook.surface}
+            onCloseAutoFocus={(event) => event.preventDefault()}
+          >
+            <DropdownMenu.Item
+              disabled
+              role="menuitemcheckbox"
+              aria-checked
+              title={`${active}: the open project`}
+              className={cn(menuLook.item, menuLook.checks)}
+            >
+              <CheckIcon className={menuLook.check} />
+              <ProjectIcon className="shrink-0" />
+              <span className="truncate">{active}</span>
+            </DropdownMenu.Item>
+            <DropdownMenu.Separator className={menuLook.separator} />
+            <DropdownMenu.Item
+              className={cn(menuLook.item, menuLook.checks)}
+              onSelect={() => ArchicadUiPrefs.getState().togglePalette('navigator')}
+            >
+              Hide Navigator
+            </DropdownMenu.Item>
+          </DropdownMenu.Content>
+        </DropdownMenu.Portal>
+      </DropdownMenu.Root>
     </div>
   );
 }

@@ -1,8 +1,10 @@
+import { DropdownMenu } from 'radix-ui';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { foldedText } from '../../../../../shared/foldedText';
-import { chordText } from '../../../../kit/commands/command';
 import { GlassInput } from '../../../../kit/controls/Field';
-import { PopupMenu, type PopupMenuItem } from '../../chrome/PopupMenu';
+import { MenuItem } from '../../chrome/MenuEntryList';
+import { menuLook } from '../../chrome/menuLook';
+import { PopupMenu } from '../../chrome/PopupMenu';
 import { actionOf, commandContext } from '../../commands/availability';
 import { useArchicad, useArchicadSelector, useTabMemory } from '../../editorContext';
 import type { ArchicadEditor, NavigatorItem, NavigatorMapId } from '../../editorTypes';
@@ -224,31 +226,20 @@ function foldersBelow({ id, children }: NavigatorItem): readonly string[] {
 function ItemMenu({ at, entries, onClose }: OpenMenu & { onClose(): void }) {
   const editor = useArchicad();
   const context = useArchicadSelector(commandContext);
-  const items = entries.map((entry, index): PopupMenuItem => {
-    if (entry === 'separator') return entry;
-    const { label, icon: Icon, keys } = entry.command;
-    const { disabled, title } = entryState(entry, context);
-    return {
-      // The index is the id, because a menu may contain the same command with two labels.
-      id: String(index),
-      label,
-      disabled,
-      ...(Icon && { icon: <Icon /> }),
-      ...(keys?.[0] && { shortcut: chordText(keys[0]) }),
-      ...(disabled && { title }),
-    };
-  });
+  const hasIcons = entries.some((entry) => entry !== 'separator' && entry.command.icon);
   return (
-    <PopupMenu
-      fixed
-      {...at}
-      items={items}
-      aria-label="Navigator item menu"
-      onClose={onClose}
-      onChoose={(index) => {
-        const entry = entries[Number(index)];
-        if (entry && entry !== 'separator') actionOf(entry.command)?.(editor);
-      }}
-    />
+    <PopupMenu fixed {...at} aria-label="Navigator item menu" onClose={onClose}>
+      {entries.map((entry, index) => {
+        if (entry === 'separator') {
+          // biome-ignore lint/suspicious/noArrayIndexKey: separators have no other key.
+          return <DropdownMenu.Separator key={index} className={menuLook.separator} />;
+        }
+        const { command } = entry;
+        const { label } = command;
+        const run = () => actionOf(command)?.(editor);
+        const state = { ...entryState(entry, context), label, isOn: false, run };
+        return <MenuItem key={label} command={command} icons={hasIcons} state={state} />;
+      })}
+    </PopupMenu>
   );
 }

@@ -4,7 +4,6 @@ import { cn } from '../../../../kit/cn';
 import { CommandButton } from '../../chrome/CommandButton';
 import { CheckIcon, ChevronDownIcon } from '../../chrome/icons/controls';
 import type { EditorIcon } from '../../chrome/icons/drawIcon';
-import { MENU_SURFACE } from '../../chrome/MenuEntryList';
 import { menuLook } from '../../chrome/menuLook';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import type { EditorCommand } from '../../editorTypes';
@@ -12,7 +11,7 @@ import { useWindowSetting } from './useWindowSetting';
 import { applyWindowSetting, type WindowSetting } from './windowSettings';
 
 const MENU = cn(
-  MENU_SURFACE,
+  menuLook.surface,
   'max-h-[min(386px,var(--radix-dropdown-menu-content-available-height))] min-w-[121px] max-w-[343px]',
 );
 
