@@ -159,7 +159,7 @@ export interface ArchicadInstances {
   /** Returns the major version of the Archicad that has the project open. */
   archicadVersionWith(path: string): Promise<number | null>;
   archicadDocuments(): Promise<readonly ArchicadDocument[]>;
-  archicadAddonOf(port: number, timeoutMs?: number): Promise<AddonVersion | null>;
+  archicadAddonOf(port: number): Promise<AddonVersion | null>;
   forgetAddon(port: number): void;
   /** Returns the add-ons that respond, for the settings. */
   archicadAddonsLoaded(): Promise<readonly LoadedAddon[]>;
@@ -190,8 +190,7 @@ export function createArchicadInstances(
     return addon;
   };
 
-  const archicadAddonOf = (port: number, timeoutMs = ADDON_MS) =>
-    readAddon(port, timeoutMs).catch(() => knownAddon(port));
+  const archicadAddonOf = (port: number) => readAddon(port, ADDON_MS).catch(() => knownAddon(port));
 
   const readInstance = async (port: number): Promise<ArchicadInstance | null> => {
     const product = await askProduct(port, PRODUCT_MS).catch(() => null);

@@ -79,7 +79,7 @@ const floors = {
   parquet: { use: false },
 } as const;
 
-const textStyle = (height: number, penIndex: number = PENS.text): Fields => ({
+const textStyle = (height: number): Fields => ({
   fontName: 'Arial',
   height,
   angle: 0,
@@ -89,9 +89,9 @@ const textStyle = (height: number, penIndex: number = PENS.text): Fields => ({
   effectStrikeout: false,
   justification: 'Left',
   anchor: 'LeftBottom',
-  penIndex,
+  penIndex: PENS.text,
   usedContour: false,
-  contourPenIndex: penIndex,
+  contourPenIndex: PENS.text,
   boxWidth: 0,
   boxHeight: 0,
 });

@@ -7,16 +7,19 @@ import { isReplaceable } from '../frame/standIn';
 const BEGINNING = Buffer.from('Simulated, without a model', 'latin1');
 
 /**
- * Returns a stand-in for a project file. The only information that can be read from it is the release that
- * saved it.
+ * A stand-in for a project file. The only information that can be read from it is the release that saved it.
  */
-const documentFile = (year: number): Buffer =>
-  Buffer.concat([BEGINNING, Buffer.alloc(38), Buffer.from(`Format: ${year}`, 'utf16le'), Buffer.alloc(64)]);
+const DOCUMENT_FILE = Buffer.concat([
+  BEGINNING,
+  Buffer.alloc(38),
+  Buffer.from('Format: 2025', 'utf16le'),
+  Buffer.alloc(64),
+]);
 
-export function saveDocumentFile(path: string, year = 2025): void {
+export function saveDocumentFile(path: string): void {
   if (!isReplaceable(path, BEGINNING)) {
     throw new Refusal(422, 'failed', `${path} is a real project, so it isn’t overwritten`);
   }
   mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, documentFile(year));
+  writeFileSync(path, DOCUMENT_FILE);
 }

@@ -35,9 +35,8 @@ function wallShape(
   { a, b, angle = 0 }: Pick<Wall, 'a' | 'b' | 'angle'>,
   faces: { readonly left: number; readonly right: number; readonly flipped: boolean },
   height: number,
-  bottom = 0,
 ): Extract<Shape, { kind: 'wall' }> {
-  return { kind: 'wall', a, b, angle, ...faces, bottom, height };
+  return { kind: 'wall', a, b, angle, ...faces, bottom: 0, height };
 }
 
 /** Returns a project that contains the house or another building. */

@@ -100,8 +100,8 @@ export function createArchicadEditing(
   };
 
   /**
-   * Returns the reason why a step leaves the history without being done, or null. Otherwise, a step that
-   * Archicad refuses every time would block those before it.
+   * Returns the reason why a step must leave the history without being done, or null. A step that Archicad
+   * refuses every time would block those before it.
    */
   const reasonToDrop = (step: UndoStep, outcome: AppliedOutcome): string | null => {
     if (outcome.status !== 'rejected') return null;

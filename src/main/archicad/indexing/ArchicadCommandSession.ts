@@ -34,10 +34,6 @@ export class ArchicadCommandSession {
     return withArchicadLock(this.port, () => tapirCall(this.port, name, parameters, timeoutMs));
   }
 
-  official(name: string, parameters: Fields = {}, timeoutMs = INDEX_COMMAND_MS): Promise<Fields> {
-    return withArchicadLock(this.port, () => officialCall(this.port, name, parameters, timeoutMs));
-  }
-
   /** Runs a command of the add-on. Returns null if it is missing or refused. */
   tryTapir(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields | null> {
     return this.#try(
@@ -48,10 +44,11 @@ export class ArchicadCommandSession {
   }
 
   /** Runs one of Archicad's own commands. Returns null if it is missing or refused. */
-  tryOfficial(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields | null> {
+  tryOfficial(name: string, parameters: Fields = {}): Promise<Fields | null> {
+    const run = () => officialCall(this.port, name, parameters, INDEX_COMMAND_MS);
     return this.#try(
       `API.${name}`,
-      () => this.official(name, parameters, timeoutMs),
+      () => withArchicadLock(this.port, run),
       ({ reason }) => UNKNOWN_COMMAND.test(reason),
     );
   }

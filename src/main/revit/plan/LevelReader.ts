@@ -41,8 +41,8 @@ interface Parts {
 const NOTHING: Omit<RevitPatch, 'path'> = { elements: [], removed: [], revision: null };
 
 /**
- * Reads the levels that a plan in use lacks, one after another, until the plan's state file lists none: those
- * after the first one, new levels, and levels whose view has changed.
+ * Reads the levels that an open plan lacks: those after the first one, new levels, and levels whose view has
+ * changed. The plan's state file lists which levels have been read.
  */
 export class LevelReader {
   readonly #runs = new DocumentMap<Run>();

@@ -43,10 +43,10 @@ export interface PyRevit {
   addPyRevitToPath(): void;
 }
 
-/** Returns the last lines of a program's output. */
-export function tailLines(text: string, count = 3): string {
+/** Returns the last three lines of a program's output. */
+export function tailLines(text: string): string {
   const lines = text.split('\n').flatMap((line) => line.trim() || []);
-  return lines.slice(-count).join(' · ') || 'no output';
+  return lines.slice(-3).join(' · ') || 'no output';
 }
 
 export function createPyRevit({

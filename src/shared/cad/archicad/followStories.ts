@@ -4,7 +4,7 @@ import type { PlanStory } from '../plan';
 import { findStory } from './storyNumbers';
 
 type Fields = Readonly<Record<string, unknown>>;
-/** What identifies a story, also after others were inserted or deleted. */
+/** The fields that identify a story, even after others were inserted or deleted. */
 export type NumberedStory = Pick<PlanStory, 'index' | 'ifcId' | 'name' | 'level'>;
 
 /** Fields of edits that contain the number of a story. */

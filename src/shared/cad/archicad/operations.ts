@@ -325,8 +325,8 @@ export interface ArchicadOpsRequest {
   /** Operations, run in this order and undone together. */
   readonly operations: readonly ArchicadOp[];
   /**
-   * Stories to which the numbers in `operations` refer. The core follows them to their current numbers and
-   * heights.
+   * Stories to which the numbers and heights in `operations` refer. If Archicad has renumbered or moved them
+   * since, the core converts these values.
    */
   readonly stories?: readonly NumberedStory[];
 }

@@ -66,11 +66,7 @@ interface Hatch {
 }
 
 /** Returns a filled area: a polygon between two records that start and end the fill. */
-export function hatch(
-  rings: readonly Ring[],
-  options: Hatch,
-  arcs: readonly (readonly EdgeArc[])[] = [],
-): readonly Fields[] {
+export function hatch(rings: readonly Ring[], options: Hatch): readonly Fields[] {
   const {
     fillId,
     pen = PENS.paper,
@@ -95,7 +91,7 @@ export function hatch(
     },
     {
       type: 'Poly',
-      polygons: rings.map((coordinates, index) => ({ coordinates, arcs: arcs[index] ?? [] })),
+      polygons: rings.map((coordinates) => ({ coordinates, arcs: [] })),
       solid: false,
       pen: contourPen,
     },

@@ -13,8 +13,8 @@ export interface Done {
 
 export type Operation = (state: State, fields: Fields) => Done;
 
-export const refuse = (message: string, code = 'rejected', detail?: unknown): never => {
-  throw new Refusal(code === 'not_found' ? 404 : 422, code, message, detail);
+export const refuse = (message: string, code = 'rejected'): never => {
+  throw new Refusal(code === 'not_found' ? 404 : 422, code, message);
 };
 
 export function pointOf(fields: Fields, name: string): RhinoPoint {

@@ -48,8 +48,9 @@ export async function saveDocument(rhino: Rhino, document: Document): Promise<vo
  * Runs a command as if it was typed in the command line. Prefixes such as "_" and "-" only change how Rhino
  * runs a command, and are ignored.
  */
-export function runCommand(rhino: Rhino, document: Document, script: string, key = randomUUID()): string {
+export function runCommand(rhino: Rhino, document: Document, script: string): string {
   rhino.checkIdle();
+  const key = randomUUID();
   const typed = script.trim().replace(/^[_!\-'\s]+/, '');
   const name = COMMANDS.find((known) => known.toLowerCase() === typed.toLowerCase());
   rhino.history = [...rhino.history, `Command: ${typed}`];
