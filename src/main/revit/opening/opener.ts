@@ -48,7 +48,6 @@ export interface RevitOpener {
    * failed.
    */
   startRevit(path: string, withFile?: boolean): Promise<string | null>;
-  isRevitRunning(): Promise<boolean>;
 }
 
 export function createRevitOpener(facts: RevitFacts, bridge: Bridge, start = startRevit): RevitOpener {
@@ -61,7 +60,6 @@ export function createRevitOpener(facts: RevitFacts, bridge: Bridge, start = sta
     openRevitDocument: (path, progress, signal) => openings.join(path, progress, signal),
     cancelRevitOpen: (path) => openings.cancel(path),
     startRevit: startWith,
-    isRevitRunning: () => isRevitRunning(facts),
   };
 }
 
