@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -17,9 +18,10 @@ beforeEach(async () => {
 afterEach(() => service.end());
 
 const api = async (path: string) => (await service.call('GET', `/api/v1${path}`, undefined, anna)).body;
-const noSuchFile: ToolRunner = async () => ({
-  ok: false,
-  error: { code: 'exec_failed', message: 'No such file' },
+/** Replies to the agent, which reads an existing file before it asks whether it may replace it. */
+const readsNotes: ToolRunner = async () => ({
+  ok: true,
+  result: { output: { content: 'oak', version: '1', total_lines: 1, truncated: false } },
 });
 const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
 
@@ -73,8 +75,9 @@ test('messages stay in order if the system clock is set back', async () => {
 
 test('a page that reconnects gets exactly the events that it missed', async () => {
   const first = await service.openChat(chat, anna);
+  writeFileSync(join(service.folder, 'notes.txt'), 'oak');
   first.ask('write notes.txt: Hello', service.folder);
-  await first.runNextTool(noSuchFile);
+  await first.runNextTool(readsNotes);
   const { run_id, seq = 0 } = await first.next('approval.request');
   const before = [...first.runFrames];
   await first.leave();
@@ -194,8 +197,9 @@ test('a run fails if its events can’t be stored, and the next one works', asyn
 
 test('old events are returned in pages, limited by the number of tool calls', async () => {
   const page = await service.openChat(chat, anna);
+  writeFileSync(join(service.folder, 'notes.txt'), 'oak');
   page.ask('write notes.txt: Hello', service.folder);
-  await page.runNextTool(noSuchFile);
+  await page.runNextTool(readsNotes);
   await page.approveNext();
   await page.runNextTool(async () => ({ ok: true, result: { status: 'completed', output: 'Created' } }));
   const { run_id, seq: last } = await page.next('run.completed');
