@@ -51,7 +51,7 @@ test('a command runs only once, even if the page is reloaded or the app is kille
   await app.process.stop('SIGKILL');
   app = await App.start(options);
   await app.person.click('Harbour House');
-  await app.person.sees('Dolva ended while this ran');
+  await app.person.sees('The result got lost');
   expect(ran()).toBe('oak\npine\nash\n');
 });
 

@@ -160,12 +160,8 @@ export function createAgent(needs: AgentNeeds): Agent {
   });
 
   const removeOldFiles = () => {
-    journal.removeOld().catch((error: unknown) => {
-      console.warn('[tools] the notes of old tool calls could not be removed:', error);
-    });
-    removeOldFormerFiles(home).catch((error: unknown) => {
-      console.warn('[tools] old copies of replaced files could not be removed:', error);
-    });
+    void journal.removeOld();
+    void removeOldFormerFiles(home);
   };
 
   return {

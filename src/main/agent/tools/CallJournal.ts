@@ -1,21 +1,20 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorCodeOf } from '../../../node/errorCodeOf';
 import { sha256Of } from '../../../node/sha256';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import { removeOldItems } from '../../files/removeOldItems';
 import { callIdentity } from './callIdentity';
 import { calledFunction } from './functionTools';
 
 /** Time in ms after which a call is forgotten. No run waits that long for its result. */
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 
-const INTERRUPTED: ToolExecResult = {
+const RESULT_LOST: ToolExecResult = {
   ok: false,
   error: {
     code: 'exec_failed',
-    message:
-      'Dolva ended while this ran or soon after, so it may be done or partly done. Check the result before you run it again.',
+    message: 'The result got lost, so this may be done or partly done. Check that before you run it again.',
   },
 };
 
@@ -38,19 +37,14 @@ export class CallJournal {
       mkdirSync(this.#folder, { recursive: true });
       writeFileSync(join(this.#folder, sha256Of(callIdentity(request))), '', { flag: 'wx' });
     } catch (error) {
-      if (errorCodeOf(error) === 'EEXIST') return INTERRUPTED;
+      if (errorCodeOf(error) === 'EEXIST') return RESULT_LOST;
       // On a full disk, the agent must still be able to free space.
       console.warn('[tools] a tool call could not be noted on the disk:', error);
     }
     return run();
   }
 
-  async removeOld(): Promise<void> {
-    for (const name of await readdir(this.#folder).catch(() => [])) {
-      const path = join(this.#folder, name);
-      const { mtimeMs } = await stat(path);
-      // Earlier versions have stored results in folders.
-      if (Date.now() - mtimeMs > KEPT_MS) await rm(path, { recursive: true, force: true });
-    }
+  removeOld(): Promise<void> {
+    return removeOldItems(this.#folder, KEPT_MS);
   }
 }

@@ -149,7 +149,7 @@ describe('after a crash', () => {
     for (const id of ['done', 'broken']) {
       expect(await next.call('shell_call', append, asked(id))).toMatchObject({
         ok: false,
-        error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
+        error: { message: expect.stringMatching(/^The result got lost/) },
       });
     }
     expect(existsSync(join(next.home, 'runs'))).toBe(false);

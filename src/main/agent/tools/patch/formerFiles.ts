@@ -1,7 +1,8 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { kindAt } from '../../../../shell/kindAt';
+import { removeOldItems } from '../../../files/removeOldItems';
 import { freePath } from '../newFiles';
 
 /** Time in ms after which the copy of a replaced file is removed. */
@@ -26,14 +27,7 @@ export async function keepFormerFile(home: string, path: string): Promise<string
   return copy;
 }
 
-export async function removeOldFormerFiles(home: string): Promise<void> {
-  const folder = folderIn(home);
-  for (const name of await readdir(folder).catch(() => [])) {
-    const path = join(folder, name);
-    const { mtimeMs } = await stat(path);
-    if (Date.now() - mtimeMs > KEPT_MS) await rm(path, { recursive: true, force: true });
-  }
-}
+export const removeOldFormerFiles = (home: string): Promise<void> => removeOldItems(folderIn(home), KEPT_MS);
 
 /** Returns the local time as the name of a folder, such as "2026-03-01 14.05.09". */
 function timeName(time: Date): string {
