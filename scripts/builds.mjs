@@ -119,8 +119,6 @@ export const builds = {
 /** Returns where a build writes its files if they go into another folder than `dist`. */
 export const outDirIn = (folder, { build: { outDir } }) => join(folder, relative(at('dist'), outDir));
 
-export async function buildAll() {
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
   await Promise.all(Object.values(builds).map((config) => build(config)));
 }
-
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

@@ -15,7 +15,7 @@ import { dirname, join } from 'node:path';
  * Returns the path of an item without links. Windows doesn't know it on RAM disks and on some cloud and network
  * drives. There, Node follows the links itself.
  */
-export function realPathOf(path) {
+function realPathOf(path) {
   try {
     return realpathSync.native(path);
   } catch {

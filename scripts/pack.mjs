@@ -49,7 +49,7 @@ const files = [
   ...(rhinoPluginVersion ? filesIn(rhinoPlugin, 'dist/pages/rhino/dolva-rhino') : []),
   ['run.cjs', readFileSync(join(root, 'scripts/packed/run.cjs'))],
   ['licences.txt', Buffer.from(licences)],
-  // The agent links to it.
+  // Responses of the agent link to this file.
   ['README.md', readFileSync(join(root, 'README.md'))],
 ];
 const contents = Buffer.concat(files.map(([, content]) => content));

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:f
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** Time in ms that a preparation may take. Afterwards, the number of its process may belong to another program. */
+/** Maximum duration of a preparation in ms. Afterwards, its process id may belong to another program. */
 const LIMIT_MS = 30 * 60_000;
 
 /**

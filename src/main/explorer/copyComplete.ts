@@ -11,7 +11,7 @@ export async function copyComplete(source: string, copy: string): Promise<void> 
   const status = await statusOrNull(source);
   if (!status) {
     if (isUndecodable(basename(source))) throw undecodable(basename(source));
-    // Colleagues go on working in a large folder on a server, so the item was deleted after its folder was read.
+    // A colleague has deleted the item since its folder was read.
     return;
   }
   if (status.isDirectory()) {
@@ -26,8 +26,11 @@ export async function copyComplete(source: string, copy: string): Promise<void> 
       const message = `Another program is still writing "${basename(source)}". Try again when it is done.`;
       throw new ExplorerRefusal('busy', message);
     }
-  } else {
+  } else if (status.isSymbolicLink()) {
     await cp(source, copy, { verbatimSymlinks: true });
+  } else {
+    const message = `“${basename(source)}” is neither a file nor a folder and can’t be copied.`;
+    throw new ExplorerRefusal('unknown', message);
   }
   await lutimes(copy, status.atime, status.mtime).catch(() => {});
 }

@@ -1,4 +1,3 @@
-import { basename } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { diskReason } from '../../node/reasonOf';
 import type { FileFailure, FileResult } from '../../shared/records/files';
@@ -28,8 +27,6 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   ENOTDIR: ['not_directory', 'That is not a folder.'],
   EEXIST: EXISTS,
   ENOTEMPTY: EXISTS,
-  // Error code of Node's recursive copy.
-  ERR_FS_CP_EEXIST: EXISTS,
   EACCES: PERMISSION,
   EPERM: PERMISSION,
   EBUSY: BUSY,
@@ -43,10 +40,6 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
 /** Error codes of systems that have lost the connection to a server. */
 const LOST_CONNECTIONS =
   /^E(?:HOSTDOWN|HOSTUNREACH|NETDOWN|NETUNREACH|NETRESET|NOTCONN|CONN\w+|TIMEDOUT|STALE)$/;
-
-function isConnectionLost(error: unknown): boolean {
-  return LOST_CONNECTIONS.test(errorCodeOf(error) ?? '');
-}
 
 const MOVING: ReadonlySet<unknown> = new Set(['rename', 'rmdir', 'unlink']);
 
@@ -64,27 +57,18 @@ function explorerFailure(code: string, message: string): FileFailure {
 /** Converts an error to a result with a message for the user. */
 export function explorerError(error: unknown, platform = process.platform): FileFailure {
   if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
-  if (isConnectionLost(error))
+  const systemCode = errorCodeOf(error) ?? '';
+  if (LOST_CONNECTIONS.test(systemCode)) {
     return explorerFailure('unreachable', 'The connection to the server was lost.');
+  }
   const reason = diskReason(error);
   if (reason !== null) return explorerFailure('disk', reason);
-  const systemCode = errorCodeOf(error) ?? '';
-  const [code, message] = SYSTEM_FAILURES[systemCode] ?? ['unknown', unknownReason(error, systemCode)];
+  // Messages of system errors contain internal texts and paths.
+  const unknown = systemCode === '' ? messageOf(error) : `The system reported an error (${systemCode}).`;
+  const [code, message] = SYSTEM_FAILURES[systemCode] ?? ['unknown', unknown];
   const advice =
     systemCode === 'EPERM' ? PERMISSION_ADVICE[platform]?.((error as NodeJS.ErrnoException).syscall) : null;
   return explorerFailure(code, advice || message || 'Something went wrong.');
-}
-
-/** Error codes of Node's recursive copy for pipes, sockets and devices. */
-const NOT_COPIED = /^ERR_FS_CP_(?:FIFO_PIPE|SOCKET|UNKNOWN)$/;
-
-/** Returns a message without the internal texts and paths that Node's errors contain. */
-function unknownReason(error: unknown, systemCode: string): string {
-  if (NOT_COPIED.test(systemCode)) {
-    const { path } = error as NodeJS.ErrnoException;
-    return `${path ? `“${basename(path)}”` : 'An item in it'} is neither a file nor a folder and can’t be copied.`;
-  }
-  return systemCode === '' ? messageOf(error) : `The system reported an error (${systemCode}).`;
 }
 
 /** Converts an error of the trash, which often has a message but no error code. */

@@ -2,8 +2,8 @@ import { IMAGE_SECONDS, loadSharp } from './loadSharp';
 import { MAX_PIXELS } from './reducedImage';
 
 /**
- * Returns an image for other people. Cameras write into a picture where it was taken, when, and the number of the
- * camera. The library leaves all of that out, and the pixels are turned and coloured as they are shown.
+ * Returns an image without the data that cameras add, such as the place, the time and the camera's number. The library
+ * leaves that out by default. The pixels are rotated and coloured as they are shown.
  */
 export async function imageWithoutMetadata(path: string): Promise<Uint8Array> {
   const sharp = await loadSharp();
@@ -11,7 +11,7 @@ export async function imageWithoutMetadata(path: string): Promise<Uint8Array> {
     sharp(path, { animated: true, failOn: 'none', limitInputPixels: MAX_PIXELS })
       .timeout({ seconds: IMAGE_SECONDS })
       .autoOrient()
-      // Without `force`, the image keeps its format.
+      // `force: false` keeps the format of the image. The options apply only to that format.
       .jpeg({ quality: 95, force: false })
       .webp({ quality: 95, force: false })
       .toBuffer()

@@ -56,7 +56,7 @@ test('lists folders and files in natural order', async () => {
     preview: 'first',
   });
   expect(entries[4]).toMatchObject({ ext: 'ifc', preview: 'ISO-10303-21;' });
-  // The file may contain keys, or contains zero bytes, as no text does.
+  // `.env.example` may contain keys, and the last two files contain zero bytes, which no text does.
   for (const entry of [entries[1], ...entries.slice(6)]) expect(entry).not.toHaveProperty('preview');
 });
 

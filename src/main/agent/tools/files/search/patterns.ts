@@ -39,7 +39,7 @@ function unicodePattern(pattern: string): string {
       .replace(/\(\?P=(\w+)\)/g, '\\k<$1>')
       .replace(/\\<(?=\w)|(?<=\w)\\>/g, '\\b')
       .replace(/\[:(\w+):\]/g, (part, name: string) => CLASSES[name] ?? part)
-      // The flag forbids to escape ordinary signs, such as "-".
+      // The flag forbids escaping ordinary characters, such as "-".
       .replace(/\\([\s\S])/g, (part, sign: string) =>
         /[a-z\d]/i.test(sign) ? (ESCAPES[sign] ?? part) : `\\u{${sign.charCodeAt(0).toString(16)}}`,
       )
