@@ -33,9 +33,9 @@ interface CallOptions<Answer> {
 }
 
 export interface PatchOperation {
-  readonly type: 'create_file' | 'update_file' | 'delete_file';
+  readonly type: 'create_file' | 'update_file';
   readonly path: string;
-  readonly diff?: string;
+  readonly diff: string;
   /** Version of the file that the agent has seen. The patch fails if the file has changed since. */
   readonly version: string;
 }
@@ -95,7 +95,7 @@ export class Turn {
     return this.#call('function', { name, arguments: args }, functionOutcome<Answer>, options);
   }
 
-  /** Creates, changes or deletes a text file. */
+  /** Creates or changes a text file. */
   patch(operation: PatchOperation, purpose: string): Promise<WrittenFile> {
     return this.#call('apply_patch_call', { operation }, patchOutcome, { purpose });
   }

@@ -5,16 +5,13 @@ import type { RunStartFrame } from '../../shared/protocol/frames';
 export class Workplace {
   /** Folder of the project, or else the chat's folder for results. */
   readonly folder: string;
-  /** Paths of the open files. The visible one comes first. */
-  readonly openFiles: readonly string[];
   readonly #home: string;
   readonly #path: typeof posixPath;
   /** Shared folders such as `\\server\plans\` that the user works with in this chat. */
   readonly #shares: ReadonlySet<string>;
 
-  constructor({ workspace, attachments, open_files = [] }: RunStartFrame) {
+  constructor({ workspace, attachments }: RunStartFrame) {
     const { root, outputs, project } = workspace;
-    this.openFiles = open_files;
     this.folder = project ?? outputs;
     const onWindows = /^(?:[a-z]:|\\\\)/i.test(this.folder);
     this.#path = onWindows ? windowsPath : posixPath;

@@ -3,7 +3,7 @@ import type { LookingTool } from './lookingTools';
 export type ToolKind = 'shell_call' | 'apply_patch_call' | 'computer_action' | 'function';
 
 /** Functions of the core that the agent of the local service can call as well. */
-export type AgentFunction = LookingTool | 'save_table' | 'model_search' | 'index_models';
+export type AgentFunction = LookingTool | 'save_table' | 'index_models';
 
 /** Category of a step of the agent. The chat has an icon and a short text for each. */
 export type ToolCategory =
