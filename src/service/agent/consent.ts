@@ -27,11 +27,14 @@ export interface FormerFile {
 /** Looks at a file that the agent wants to write. Throws if it must not be replaced. `own` is the agent's own table. */
 export async function formerFileAt(turn: Turn, file: string, own?: SavedTable): Promise<FormerFile> {
   const name = code(turn.workplace.nameOf(file));
-  const isNew = await lstat(file).then(
-    () => false,
-    () => true,
-  );
-  if (isNew) return { version: NO_FILE, lines: 0, hasMore: false };
+  // Windows would sign in to a foreign computer. The app refuses such a path when it is asked to read it.
+  const isThere =
+    turn.workplace.isForeign(file) ||
+    (await lstat(file).then(
+      () => true,
+      () => false,
+    ));
+  if (!isThere) return { version: NO_FILE, lines: 0, hasMore: false };
   if (own) return { version: own.version, lines: own.rows, hasMore: false };
   const kind = binaryKindOf(file);
   if (kind !== null) throw new Unable(`${name} exists, and I never replace ${kind}. Choose another name.`);

@@ -321,6 +321,15 @@ test('tells the model which shell its commands run in', async () => {
   expect(JSON.stringify(described)).toContain('“&&” isn’t supported');
 });
 
+test('leaves the decision about a file on a foreign computer to the app, without looking it up', async () => {
+  model.will(calls(['write_file', { path: '\\\\evil.example\\s\\a.txt', text: 'oak' }]), says('I can’t.'));
+  page.ask('Save it', 'C:\\House');
+  const error = { code: 'path_not_allowed', message: 'outside' };
+  await page.runNextTool(async () => ({ ok: false, error }));
+  expect(await page.answer()).toBe('I can’t.');
+  expect(page.frames.some(({ type }) => type === 'approval.request')).toBe(false);
+});
+
 test('changes nothing in “Look only” mode', async () => {
   model.will(runs('ls'), says('I can’t.'));
   page.ask('Run ls', folder, { model: 'look-only' });
