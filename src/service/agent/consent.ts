@@ -59,6 +59,15 @@ export function approveWriting(
   return turn.approve('replace_file', `${intent}\n\n${content}`);
 }
 
+/** Writes a text file with the user's consent, and returns null if the user declines. */
+export async function writeText(turn: Turn, file: string, content: string, former: FormerFile) {
+  if (!(await approveWriting(turn, file, content, former))) return null;
+  // Applying the diff ends the last line, so that line isn't ended here.
+  const diff = `+${content.replace(/\r?\n$/, '').replaceAll('\n', '\n+')}`;
+  const operation = { type: 'create_file', path: file, diff, version: former.version } as const;
+  return turn.patch(operation, `write ${code(turn.workplace.nameOf(file))}`);
+}
+
 /** Returns the number of lines in a text. A line break at the end doesn't start another line. */
 export function lineCount(text: string): number {
   return text === '' ? 0 : text.replace(/\n$/, '').split('\n').length;

@@ -8,8 +8,7 @@ import type { RunStartFrame } from '../../shared/protocol/frames';
 import type { CommandCatalog } from '../../shared/protocol/rest';
 import type { FolderList, FoundLines, TextWindow } from '../../shared/records/fileTools';
 import type { ShotResult } from '../../shared/records/look';
-import { approveCommand, approveWriting, formerFileAt } from './consent';
-import { newFileDiff } from './diff';
+import { approveCommand, formerFileAt, writeText } from './consent';
 import { bullets, code, codeBlock, fileLink, formerFiles, outputFiles, picture, table } from './markdown';
 import { offerIndex } from './offerIndex';
 import { type Turn, Unable } from './Turn';
@@ -341,10 +340,7 @@ async function writeFile(written: string, turn: Turn): Promise<string> {
     throw new Unable('Write the file’s name, a colon and the text: `write notes.txt: Call Anna`');
   const file = turn.workplace.resolve(path);
   const name = code(turn.workplace.nameOf(file));
-  const former = await formerFileAt(turn, file);
-  if (!(await approveWriting(turn, file, text, former))) return `All right, I haven’t written ${name}.`;
-  const { version } = former;
-  const operation = { type: 'create_file', path: file, diff: newFileDiff(text), version } as const;
-  const saved = await turn.patch(operation, `write ${name}`);
+  const saved = await writeText(turn, file, text, await formerFileAt(turn, file));
+  if (!saved) return `All right, I haven’t written ${name}.`;
   return [`I’ve written ${name}.`, ...formerFiles([saved.former]), outputFiles([file])].join('\n\n');
 }

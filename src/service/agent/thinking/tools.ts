@@ -19,8 +19,8 @@ import {
   type FormerFile,
   formerFileAt,
   lineCount,
+  writeText,
 } from '../consent';
-import { newFileDiff } from '../diff';
 import { findPath } from '../findPath';
 import { offerIndex } from '../offerIndex';
 import type { ShellAnswer, WrittenFile } from '../outcomes';
@@ -238,10 +238,8 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       const content = args.text('text');
       const former = await formerFileAt(turn, path);
       refuseLoss(path, content, former, context);
-      if (!(await approveWriting(turn, path, content, former))) return DECLINED;
-      const { version } = former;
-      const diff = newFileDiff(content);
-      const written = await turn.patch({ type: 'create_file', path, diff, version }, 'write the file');
+      const written = await writeText(turn, path, content, former);
+      if (!written) return DECLINED;
       if (written.version !== undefined) seen.addWritten(id, path, written.version);
       return noteWritten(path, written, context);
     },
