@@ -2,6 +2,7 @@ import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { Owner } from '../../../../shared/lifecycle';
 import { numberOr } from '../../../../shared/read';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { eventsOf } from '../../kit/eventsOf';
 import { type FollowedPlan, followPlan } from '../../kit/followPlan';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
@@ -14,11 +15,7 @@ export function followDocument(
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`Archicad project ${src}`);
-  const ours =
-    <Event extends { readonly path: string }>(take: (event: Event) => void) =>
-    (event: Event) => {
-      if (event.path === src) take(event);
-    };
+  const ours = eventsOf(src);
 
   const plan = followPlan({
     program: 'Archicad',

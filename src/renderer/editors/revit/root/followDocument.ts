@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { RevitActiveView, RevitLiveState, RevitPatch } from '../../../../shared/cad/revit/link';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { eventsOf } from '../../kit/eventsOf';
 import { type FollowedPlan, followPlan } from '../../kit/followPlan';
 import type { RevitDocState, RevitDocStore, RevitEditor, RevitEditsController } from '../editorTypes';
 import { readRevit, readRevitCatalog } from '../revitReads';
@@ -19,11 +20,7 @@ export function followDocument(
   const { src } = state();
   const isWeb = isHttpUrl(src);
   const owner = new Owner(`Revit document ${src}`);
-  const forThisDocument =
-    <Event extends { readonly path: string }>(take: (event: Event) => void) =>
-    (event: Event) => {
-      if (event.path === src) take(event);
-    };
+  const ours = eventsOf(src);
 
   const plan = followPlan({
     program: 'Revit',
@@ -90,13 +87,13 @@ export function followDocument(
     if (patch.stories && before !== null && levelsKey(patch.stories) !== before) void edits.syncLevels();
   }
 
-  owner.own(dolva.models.onPrepareProgress(forThisDocument(({ message }) => state().pushProgress(message))));
+  owner.own(dolva.models.onPrepareProgress(ours(({ message }) => state().pushProgress(message))));
   if (isWeb) {
     state().setCatalog({});
   } else {
     owner.own(() => void dolva.models.unwatchRevit(src));
-    owner.own(dolva.models.onRevitLive(forThisDocument(takeLive)));
-    owner.own(dolva.models.onRevitPatch(forThisDocument(takePatch)));
+    owner.own(dolva.models.onRevitLive(ours(takeLive)));
+    owner.own(dolva.models.onRevitPatch(ours(takePatch)));
     // Checks the connection as soon as the user returns from Revit, without waiting for the next regular
     // check.
     const checkConnection = () => {

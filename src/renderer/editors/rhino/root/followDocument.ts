@@ -4,6 +4,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { pathKey } from '../../../app/folders/pathKey';
 import { type EditorTabsData, EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
+import { eventsOf } from '../../kit/eventsOf';
 import { keepCurrent } from '../../kit/keepCurrent';
 import type { RhinoDocState, RhinoDocStore, RhinoSnapFinder } from '../editorTypes';
 import type { DrawnModel } from '../scene/DrawnModel';
@@ -166,28 +167,24 @@ export function followDocument(
     if (live) takeLive(live);
   }
 
-  const ofThisDocument =
-    <Event extends { readonly path: string }>(take: (event: Event) => void) =>
-    (event: Event) => {
-      if (event.path === src) take(event);
-    };
+  const ours = eventsOf(src);
   owner.own(() => model.dispose());
   owner.own(() => reading?.abort());
   owner.own(model3d.end);
   owner.own(() => void models.unwatchRhino(src));
-  owner.own(models.onRhinoLive(ofThisDocument(takeLive)));
-  owner.own(models.onRhinoPatch(ofThisDocument(takePatch)));
-  owner.own(models.onRhinoCommand(ofThisDocument(({ command }) => state().setCommand(command))));
+  owner.own(models.onRhinoLive(ours(takeLive)));
+  owner.own(models.onRhinoPatch(ours(takePatch)));
+  owner.own(models.onRhinoCommand(ours(({ command }) => state().setCommand(command))));
   owner.own(
     models.onRhinoCommandFinished(
-      ofThisDocument(({ output }) => {
+      ours(({ output }) => {
         for (const line of output.slice(-OUTPUT_LINES)) state().log(line);
       }),
     ),
   );
   owner.own(
     models.onRhinoEvent(
-      ofThisDocument((event) => {
+      ours((event) => {
         if (event.kind === 'change' && event.source !== 'editor') state().log(changeText(event));
       }),
     ),
