@@ -395,8 +395,8 @@ export interface RhinoDocActions {
   toggleGumball(): void;
   toggleLocalLayer(layerId: string): void;
   hideOptimistically(ids: Iterable<string>): void;
-  /** Shows the given hidden objects again, or all of them if `ids` is missing. */
-  clearOptimistic(ids?: Iterable<string>): void;
+  /** Shows hidden objects again. */
+  clearOptimistic(ids: Iterable<string>): void;
   setPending(edits: readonly RhinoQueuedEdit[]): void;
   setError(error: string | null): void;
   setPlacing(placing: RhinoPlacing | null): void;

@@ -249,8 +249,7 @@ test('objects that Rhino has not deleted are shown again', async () => {
   await edits.run('Delete', remove('a', 'b'));
   expect([...state().optimisticHidden]).toEqual(['a', 'b']);
   state().applyPatch(rhinoPatch({ removed: ['a'] }));
-  expect(state().optimisticHidden.size).toBe(0);
-  await edits.run('Delete', remove('b'));
+  expect([...state().optimisticHidden]).toEqual(['b']);
   await vi.advanceTimersByTimeAsync(2000);
   expect(state().optimisticHidden.size).toBe(0);
 });

@@ -131,7 +131,10 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       state().clearOptimistic(deleted);
       // They are still selected in Rhino, unless the user has selected others meanwhile.
       if (selected.length > 0 && state().selected.size === 0) state().setSelected(selected);
-    } else if (deleted.length > 0) showUndeleted(deleted);
+    } else if (deleted.length > 0) {
+      // Rhino may have kept some of them, which no patch reports.
+      setTimeout(() => state().clearOptimistic(deleted), HIDDEN_MS);
+    }
     return answer;
   }
 
@@ -147,21 +150,6 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     }
     if (answer.status === 'busy' || answer.status === 'command_running') return { status: 'waiting' };
     return report(edit, answer, again);
-  }
-
-  /** Shows deleted objects again if Rhino has kept them, because no patch reports that. */
-  function showUndeleted(ids: readonly string[]): void {
-    const stop = () => {
-      clearTimeout(timer);
-      unfollow();
-    };
-    const show = () => {
-      stop();
-      state().clearOptimistic(ids);
-    };
-    const timer = setTimeout(show, HIDDEN_MS);
-    const unfollow = store.subscribe((next, before) => next.objects !== before.objects && show());
-    owner.own(stop);
   }
 
   const queue = new EditQueue<RhinoQueuedEdit>({

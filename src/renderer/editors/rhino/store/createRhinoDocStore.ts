@@ -123,7 +123,7 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
         selected: without(selected, ids),
       })),
     clearOptimistic: (ids) =>
-      set(({ optimisticHidden }) => ({ optimisticHidden: ids ? without(optimisticHidden, ids) : new Set() })),
+      set(({ optimisticHidden }) => ({ optimisticHidden: without(optimisticHidden, ids) })),
     setPending: (pending) => set({ pending }),
     setError: (error) => set({ error }),
     setPlacing: (placing) => set({ placing }),
