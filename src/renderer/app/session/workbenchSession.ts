@@ -40,7 +40,6 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Ids of the document and the chat in front, as long as they may freeze the page. */
 const unproven: { document: string | null; chat: string | null } = { document: null, chat: null };
-const provers: { [kind in keyof typeof unproven]?: ReturnType<typeof setTimeout> } = {};
 /** Folder whose tabs are shown. Unlike the binding, it is known before the first tab is restored. */
 let shownPath: string | null = null;
 /** Resolves when the session of the shown folder no longer contains what froze or crashed the page. */
@@ -73,7 +72,6 @@ export function persistWorkbenchSession(): Stop {
   owner.own(() => {
     window.removeEventListener('pagehide', leaveInOrder);
     clearTimeout(timer);
-    for (const prover of Object.values(provers)) clearTimeout(prover);
   });
   return owner.end;
 }
@@ -151,13 +149,9 @@ export async function restoreChatTabsFor(
 
 /** Notes at once what has come to the front, and takes the note back if the page still runs a while later. */
 function noteInFront(kind: keyof typeof unproven, id: string | null): void {
-  const note = (noted: string | null) => {
-    unproven[kind] = noted;
-    if (shownPath !== null) saveSetting(unprovenKeyOf(shownPath), Object.values(unproven));
-  };
-  note(id);
-  clearTimeout(provers[kind]);
-  provers[kind] = setTimeout(() => note(null), PROVEN_MS);
+  unproven[kind] = id;
+  if (shownPath !== null) saveSetting(unprovenKeyOf(shownPath), Object.values(unproven));
+  if (id !== null) setTimeout(() => unproven[kind] === id && noteInFront(kind, null), PROVEN_MS);
 }
 
 /** Called when the page or the folder is closed as usual, so that all tabs can be restored. */

@@ -36,10 +36,10 @@ export class ChatClient {
   readonly answeredCalls = new Set<string>();
   readonly answers = new GivenAnswers(() => this.environment.userId());
   /**
-   * Emitted after the end of a run, and again when the page has connected to a chat without an active run. The run
-   * is undefined if the chat has none.
+   * Emitted with the latest run, if any, when a chat can take the next message: after the end of a run, and after a
+   * connection to a chat without an active run.
    */
-  readonly runEnded = new Notice<[chatId: string, latest: AgentRun | undefined]>();
+  readonly idle = new Notice<[chatId: string, latest: AgentRun | undefined]>();
 
   constructor(
     readonly environment: Environment,

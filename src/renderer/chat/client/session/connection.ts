@@ -36,7 +36,7 @@ export function connectionActions(
   | 'reconnectAll'
   | 'adoptUnsent'
 > {
-  client.runEnded.on((chatId) => disconnectLater(client, chatId));
+  client.idle.on((chatId) => disconnectLater(client, chatId));
   client.environment.onNewToken(() => {
     for (const { chatId, socketStatus, socketInfo } of client.sessions()) {
       if (socketStatus === 'rejected' && socketInfo?.code === 4401) {

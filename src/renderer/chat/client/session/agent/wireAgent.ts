@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../../../shared/lifecycle';
 import type { Environment } from '../../environment';
 import { hasOpenGate, isOpenGate } from '../../runs/gates';
+import { isOwnRun } from '../../runs/ownRuns';
 import type { ChatSession, ChatSessions } from '../../sessionTypes';
 import { flushMessages } from '../../unsent/keptMessages';
 
@@ -113,6 +114,5 @@ function isRunHere({ activeRunId, messages, runs }: ChatSession, environment: En
   const here = environment.appInfo().info?.machine_id;
   const { machine_id = here } = runs[activeRunId] ?? {};
   if (here && machine_id !== here) return false;
-  const sender = messages.findLast(({ run_id, role }) => run_id === activeRunId && role === 'user')?.user_id;
-  return !sender || sender === environment.userId();
+  return isOwnRun(messages, activeRunId, environment.userId()) !== false;
 }

@@ -28,7 +28,7 @@ export async function catchUp(client: ChatClient, chatId: string, socket: ChatSo
 export function resumeQueue(client: ChatClient, chatId: string): void {
   const session = client.latest(chatId);
   if (session?.messagesLoaded && session.activeRunId === null) {
-    client.runEnded.emit(chatId, session.runs[session.runOrder.at(-1) ?? '']);
+    client.idle.emit(chatId, session.runs[session.runOrder.at(-1) ?? '']);
   }
 }
 

@@ -30,7 +30,7 @@ export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun):
   environment.projects().touchChat(chatId);
   environment.announceRunEnded(chatId);
   dolva.sync.runEnded(chatId);
-  client.runEnded.emit(chatId, run);
+  client.idle.emit(chatId, run);
 }
 
 function pollRunCost(client: ChatClient, chatId: string, runId: string, attempt = 0): void {

@@ -9,7 +9,7 @@ import { startRun } from './sending';
 export function queueActions(
   client: ChatClient,
 ): Pick<ChatSessions, 'removeQueued' | 'editQueued' | 'steerQueued'> {
-  client.runEnded.on((chatId, run) => sendNextQueued(client, chatId, run));
+  client.idle.on((chatId, latest) => sendNextQueued(client, chatId, latest));
 
   return {
     removeQueued(chatId, queuedId) {
@@ -54,9 +54,8 @@ function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMes
  * Sends the next queued message after a run. If the run didn't complete, only a message that was meant to
  * replace it is sent. Another user's run never holds back the messages of this one, however it ends.
  */
-function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun | undefined): void {
-  const goesOn =
-    !endedRun || endedRun.status === 'completed' || client.isOwnRun(chatId, endedRun.id) === false;
+function sendNextQueued(client: ChatClient, chatId: string, latest: AgentRun | undefined): void {
+  const goesOn = !latest || latest.status === 'completed' || client.isOwnRun(chatId, latest.id) === false;
   if (!goesOn) client.change(chatId, withHeldQueue);
   const session = client.latest(chatId);
   const next = session?.queue.find(({ isHeld }) => !isHeld);
