@@ -1,7 +1,8 @@
-import { rm, stat } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { dirname, join, normalize } from 'node:path';
 import type { ItemFailure } from '../../shared/records/files';
 import type { DeletedChats } from '../../shared/records/tools';
+import { kindAt } from '../../shell/kindAt';
 import type { ShellSystem } from '../../shell/shell';
 import type { AnswerLog } from '../answers';
 import { itemsBelow } from '../files/itemsBelow';
@@ -37,7 +38,7 @@ export async function discardChats(
   const pasted = join(home, 'Dolva', 'pasted');
   for (const picture of pictures) {
     const isPasted = dirname(normalize(picture)) === pasted;
-    if (isPasted && (await exists(picture))) paths.push(picture);
+    if (isPasted && (await kindAt(picture))) paths.push(picture);
   }
   if (paths.length === 0) return [];
   const reasons = await moveToTrash(paths);
@@ -56,9 +57,3 @@ async function hasFiles(folder: string): Promise<boolean> {
     return (error as NodeJS.ErrnoException).code !== 'ENOENT';
   }
 }
-
-const exists = (path: string) =>
-  stat(path).then(
-    () => true,
-    () => false,
-  );

@@ -26,8 +26,6 @@ export function versionOf(status: FileState | null): string {
   return status ? `${status.mtimeMs}|${status.size}` : NO_FILE;
 }
 
-/** Time in ms after a change during which results say that the file is being written. */
-export const WRITING_MS = 2000;
 /** Maximum time in ms since the last change of a file that another program may still be writing. */
 const RECENT_MS = 5000;
 /** Time in ms without a change after which a file counts as complete. */
@@ -49,18 +47,11 @@ export function noteOwnVersion(version: string): void {
   }
 }
 
-export function isOwnVersion(status: FileState): boolean {
-  return ownVersions.has(versionOf(status));
-}
-
-/** Whether another program has changed the file within this time, so that it may still be writing. */
-export function changedRecently(status: FileState, ms: number): boolean {
+/** Whether another program has just changed the file, and may still be writing it. */
+export function mayBeIncomplete(status: FileState): boolean {
   // A wrong clock may have dated the file far into the future.
-  return Math.abs(Date.now() - status.mtimeMs) < ms && !isOwnVersion(status);
+  return Math.abs(Date.now() - status.mtimeMs) < RECENT_MS && !ownVersions.has(versionOf(status));
 }
-
-/** Whether another program may still be writing the file. */
-const mayBeIncomplete = (status: FileState): boolean => changedRecently(status, RECENT_MS);
 
 /**
  * Returns the status of a file once no other program is writing it any more. Returns null if the file doesn't

@@ -65,8 +65,6 @@ export interface FoundLines {
   readonly folders_unreadable?: readonly string[];
   /** Text files that weren't searched because of their size. The last entry may say how many more there are. */
   readonly files_too_large?: readonly string[];
-  /** Searched files that another program may still be writing. */
-  readonly files_being_written?: readonly string[];
   /** Set if the pattern isn't a valid expression, so that its text was searched. */
   readonly searched_as_plain_text?: true;
 }

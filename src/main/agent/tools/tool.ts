@@ -65,9 +65,8 @@ export type FunctionTool<Argument extends string = string> = (
 export interface AgentTool extends ToolWords {
   readonly run: FunctionTool;
   /**
-   * Whether a repeated call should run again instead of returning the recorded result. Set for tools that
-   * change nothing, or only state that this process loses when it ends, so that a new result is better than
-   * an old one.
+   * Whether a call may run again if its result got lost. Set for tools that change nothing, or only state that
+   * this process loses when it ends.
    */
   readonly repeatable?: true;
   /** Whether the results may contain images. Only the latest images are kept in memory. */

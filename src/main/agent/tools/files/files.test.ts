@@ -149,6 +149,17 @@ test('leaves out the last row of a large file if only a part of it was read', as
   expect(content).toMatch(/^(D-01;oak\n)+D-01;oak$/);
 });
 
+test('says that another program may still be writing a file', async () => {
+  const { use, folder } = openFolder({ 'a.txt': '' });
+  writeFileSync(join(folder, 'a.txt'), 'half a li');
+  const note = expect.stringMatching(/^Another program has just changed this file/);
+  expect(await use('read_file', { path: 'a.txt' })).toMatchObject({ content: 'half a li', note });
+  // The clock of the computer that wrote the file may be wrong.
+  const tomorrow = Date.now() / 1000 + 86_400;
+  utimesSync(join(folder, 'a.txt'), tomorrow, tomorrow);
+  expect(await use('read_file', { path: 'a.txt' })).not.toHaveProperty('note');
+});
+
 test.each([
   ['none.txt', 'file does not exist: none.txt'],
   ['plans', 'path is a directory (use list_dir): plans'],
@@ -209,12 +220,6 @@ test('finds lines in text files, sorted by file name', () => {
   expect(search('door', 'a/**/*.csv').found).toHaveLength(1);
   expect(search('door', null, 4)).toMatchObject({ truncated: true, files_scanned: 3 });
   expect(search('fire (door')).toMatchObject({ found: [], searched_as_plain_text: true });
-  writeFileSync(join(folder, 'b.txt'), 'half a li');
-  expect(search('line').files_being_written).toEqual([join(folder, 'b.txt')]);
-  // The clock of the computer that wrote the file may be wrong.
-  const tomorrow = Date.now() / 1000 + 86_400;
-  utimesSync(join(folder, 'b.txt'), tomorrow, tomorrow);
-  expect(search('line').files_being_written).toBeUndefined();
 });
 
 let program: URL;

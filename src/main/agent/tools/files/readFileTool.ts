@@ -3,7 +3,7 @@ import { looksBinary } from '../../../../shared/fileText';
 import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { isRecord } from '../../../../shared/isRecord';
 import type { TextWindow } from '../../../../shared/records/fileTools';
-import { changedRecently, versionOf, WRITING_MS } from '../../../files/fileVersion';
+import { mayBeIncomplete, versionOf } from '../../../files/fileVersion';
 import { extensionOf } from '../../../files/paths';
 import { readBeginning } from '../../../files/readBeginning';
 import { statusAt } from '../../../files/statusAt';
@@ -48,7 +48,7 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
   const notes = [
     isPart &&
       `Only the first ${MAX_READ_SIZE / KIB} KB of this ${Math.round(found.size / KIB)} KB file were read`,
-    changedRecently((await stat(path).catch(() => null)) ?? found, WRITING_MS) &&
+    mayBeIncomplete((await stat(path).catch(() => null)) ?? found) &&
       'Another program has just changed this file, and may still be writing it',
   ].filter((note) => note !== false);
   const output: TextWindow = {

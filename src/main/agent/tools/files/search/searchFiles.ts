@@ -15,7 +15,6 @@ import { looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
 import { shortened } from '../../../../../shared/shortened';
 import { isOnlyInCloud, withCloudEntries } from '../../../../files/cloudFiles';
-import { changedRecently, WRITING_MS } from '../../../../files/fileVersion';
 import { extensionOf } from '../../../../files/paths';
 import { decodeUserText } from '../../../../files/systemText';
 import { byName, isHidden, leftOutFolders, TEXT_EXTENSIONS } from '../../../listing/fileRules';
@@ -60,7 +59,6 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
   const wanted = searchPattern(pattern);
   const unreadable: string[] = [];
   const tooLarge: string[] = [];
-  const beingWritten: string[] = [];
   const files = glob === null ? null : globFilter(glob);
   const matches: FoundLines['matches'][number][] = [];
   let scanned = 0;
@@ -75,7 +73,6 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     ...(inCloud > 0 && { files_in_cloud: inCloud }),
     ...(unreadable.length > 0 && { folders_unreadable: shortened(unreadable, MAX_NAMED) }),
     ...(tooLarge.length > 0 && { files_too_large: shortened(tooLarge, MAX_NAMED) }),
-    ...(beingWritten.length > 0 && { files_being_written: shortened(beingWritten, MAX_NAMED) }),
     ...(wanted.isPlainText && { searched_as_plain_text: true }),
   });
   for (const { path, name } of filesBelow(root, unreadable)) {
@@ -96,7 +93,6 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
       continue;
     }
     scanned += 1;
-    if (status && changedRecently(status, WRITING_MS)) beingWritten.push(path);
     const isIfc = extensionOf(path) === 'ifc';
     for (const [index, written] of splitTextLines(found.text).entries()) {
       // The agent may also search for a code that it has read in the file.

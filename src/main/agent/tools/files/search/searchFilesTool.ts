@@ -1,7 +1,4 @@
-import { stat } from 'node:fs/promises';
-import type { FoundLines } from '../../../../../shared/records/fileTools';
 import { kindAt } from '../../../../../shell/kindAt';
-import { isOwnVersion } from '../../../../files/fileVersion';
 import { ToolError, toToolError } from '../../../../os/toolError';
 import { WorkerClient, WorkerTimeout } from '../../../../workers/WorkerClient';
 import { startThread, workerProgram } from '../../../../workers/workers';
@@ -42,8 +39,7 @@ export function createSearchFilesTool(
     }, LOOK_EVERY_MS);
     try {
       const search = { root, pattern, glob, maxResults, timeMs: TIME_MS };
-      const found = await thread.request('search', [search], stuckMs);
-      return { output: await withoutOwnFiles(found) };
+      return { output: await thread.request('search', [search], stuckMs) };
     } catch (error) {
       if (!(error instanceof WorkerTimeout)) throw error;
       throw new ToolError('exec_failed', 'search_files: this pattern takes too long. Use a simpler one.');
@@ -52,16 +48,6 @@ export function createSearchFilesTool(
       thread.kill();
     }
   };
-}
-
-/** Removes the files that the agent has just written itself. Only this thread knows them. */
-async function withoutOwnFiles({ files_being_written = [], ...found }: FoundLines): Promise<FoundLines> {
-  const others: string[] = [];
-  for (const path of files_being_written) {
-    const status = await stat(path).catch(() => null);
-    if (!status || !isOwnVersion(status)) others.push(path);
-  }
-  return others.length > 0 ? { ...found, files_being_written: others } : found;
 }
 
 export const searchFilesTool = createSearchFilesTool();
