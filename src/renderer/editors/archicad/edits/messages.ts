@@ -141,7 +141,7 @@ export function reportEditProblems(
   const outcome = archicadOutcome(answer, label);
   if (outcome.status === 'waiting' || isShownByCaller(spec)) return;
   // The message stays until the user responds, because the edit is stored nowhere else.
-  const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+  const untilAnswered = { duration: Number.POSITIVE_INFINITY };
   const storiesNow = () => store.getState().plan?.stories ?? [];
   const reportWithRetry = (again: EditSpec, options: FailureOptions) => {
     const stories = storiesNow();

@@ -19,7 +19,6 @@ export interface FailureOptions {
   readonly action?: { readonly label: string; readonly onClick: () => void };
   /** Time in ms for which the toast is visible. */
   readonly duration?: number;
-  readonly closeButton?: boolean;
 }
 
 /**
@@ -39,6 +38,7 @@ export function showFailure(
   };
   toast[kind](message, {
     description: fileNameOf(src),
+    closeButton: true,
     ...(action && !document.ended && toastButton(action.label, onClick)),
     ...options,
     id,

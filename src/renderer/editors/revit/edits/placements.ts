@@ -241,7 +241,7 @@ export function createPlacements(
       // until it is answered.
       const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
       const action = { label: 'Retry', onClick: again };
-      desk.showFailure(label, message, { id: retryId(spec), duration, closeButton: true, action });
+      desk.showFailure(label, message, { id: retryId(spec), duration, action });
     }
     return message;
   }

@@ -296,8 +296,7 @@ export function createSelectionEdits(
           });
         } else if (edit.type === 'set' && typeof edit.value === 'string' && edit.value !== '') {
           // The typed text exists nowhere else.
-          const untilClosed = { duration: Number.POSITIVE_INFINITY, closeButton: true };
-          desk.showFailure(`${label} to “${edit.value}”`, message, untilClosed);
+          desk.showFailure(`${label} to “${edit.value}”`, message, { duration: Number.POSITIVE_INFINITY });
         } else desk.showFailure(label, message);
         showOtherWarnings(result.result, message);
         return;
@@ -358,7 +357,6 @@ const offer = (
   isLost = false,
 ): FailureOptions => ({
   action,
-  closeButton: true,
   duration: isLost || type === 'set' ? Number.POSITIVE_INFINITY : LONG_TOAST_MS,
 });
 

@@ -94,7 +94,6 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     showFailure({ document: owner, src, label }, message, {
       action: { label: 'Retry', onClick: again },
       duration: Number.POSITIVE_INFINITY,
-      closeButton: true,
     });
   };
 
