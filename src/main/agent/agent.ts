@@ -30,7 +30,7 @@ import { createWorkspaces } from './workspace';
 
 const DAY_MS = 24 * 60 * 60_000;
 
-/** Runs the tools that the hosted agent calls on this machine. */
+/** Runs the tools that the agent calls on this computer. */
 export interface Agent extends ToolCalls {
   readonly handlers: HandlersOf<'agent'>;
   readonly services: ToolServices;
