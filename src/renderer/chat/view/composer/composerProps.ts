@@ -37,8 +37,8 @@ export interface ComposerProps {
   readonly queue?: readonly QueueEntry[];
 
   readonly onDraftChange: (text: string) => void;
-  /** Called with a transcript that arrives after the user has left the project, and this box with it. */
-  readonly onLateTranscript?: (text: string) => void;
+  /** Called with what the user has said, perhaps after this box was removed. Adds it to the end of the draft. */
+  readonly onTranscript: (text: string) => void;
   readonly onAddPaths: (files: readonly PickedFile[]) => void;
   /** Called with the id of the attachment, or with its path if it has no id. */
   readonly onRemoveAttachment: (idOrPath: string) => void;

@@ -1,5 +1,4 @@
 import { ChatSessionStore } from '../../client/ChatSessionStore';
-import { withTranscript } from '../voice/useDictation';
 import type { ComposerProps } from './composerProps';
 
 /** Returns the composer's handlers for changes of the message in a chat. */
@@ -7,9 +6,9 @@ export function messageHandlers(chatId: string) {
   const chats = ChatSessionStore.getState();
   return {
     onDraftChange: (text) => chats.setDraft(chatId, text),
-    onLateTranscript(text) {
+    onTranscript(text) {
       const draft = ChatSessionStore.getState().sessions[chatId]?.draft ?? '';
-      chats.setDraft(chatId, withTranscript(draft, text));
+      chats.setDraft(chatId, draft === '' || /\s$/.test(draft) ? draft + text : `${draft} ${text}`);
     },
     onAddPaths: (files) => void chats.addAttachments(chatId, files),
     onRemoveAttachment: (id) => chats.removeAttachment(chatId, id),

@@ -27,6 +27,7 @@ function Sample(props: Partial<ComposerProps>) {
       onAddPaths={nothing}
       onRemoveAttachment={nothing}
       onModelChange={nothing}
+      onTranscript={nothing}
       onSubmit={nothing}
       onCancel={nothing}
       {...props}
