@@ -47,6 +47,7 @@ export function makeFileTab(
   src: string,
   { title, kind = tabKindForPath(src), data }: Pick<FileTabOptions, 'title' | 'kind' | 'data'> = {},
 ): DocumentTab {
+  // The new object shows the tab of a web page that its link was clicked again.
   const input = data ?? (kind === 'url' ? {} : undefined);
   return { id: fileTabId(src), title: title ?? titleOf(src, kind), kind, src, ...(input && { data: input }) };
 }
