@@ -1,6 +1,7 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { realPathOf } from '../../../node/realPathOf';
+import { holdsSecrets } from '../../../shared/holdsSecrets';
 import { inBatches } from '../../../shared/inBatches';
 import { type FileState, isSameFile } from '../../files/fileVersion';
 import { isWithinPath } from '../../files/paths';
@@ -45,7 +46,8 @@ export async function scanSyncTree(
       return names.map((name) => (path === '' ? name : `${path}/${name}`));
     }
     const name = path.slice(path.lastIndexOf('/') + 1);
-    if (!status?.isFile() || isNeverSynced(name) || path.length > MAX_PATH_LENGTH) return [];
+    if (!status?.isFile() || isNeverSynced(name) || holdsSecrets(path)) return [];
+    if (path.length > MAX_PATH_LENGTH) return [];
     files.add(path);
     const { size, mtimeMs } = status;
     if (!isSameFile(manifest.files.get(path), status)) changed.push({ path, size, mtimeMs });

@@ -66,6 +66,7 @@ const quiet = () => wait(3 * TIMES.latest);
 test('uploads the files of the chat and its project, then their changes, and nothing twice', async () => {
   write({ 'Dolva/chats/c1/outputs/a.txt': 'a', 'house/plans/b.dwg': 'b', 'house/c': '' });
   write({ 'house/.DS_Store': 'x', 'house/thumbs.DB': 'x', 'house/~$b.docx': 'x', 'secret/key': 'x' });
+  write({ 'house/Passwords.txt': 'x', 'house/.git/config': 'x' });
   if (hasLinks) {
     symlinkSync(join(home, 'secret'), join(project, 'link'));
     symlinkSync(join(home, 'secret/key'), join(project, 'key'));
