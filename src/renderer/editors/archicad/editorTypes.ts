@@ -164,15 +164,21 @@ export interface ArchicadEdits {
   /**
    * Runs an edit on the selection, or on `ids` if given. By default it applies to the drawing that contains
    * them; with `databaseId` null it applies to the project. If others have changed the elements since
-   * `revision`, the edit is refused. By default, that is the latest one.
+   * `revision`, the edit is refused. By default, that is the latest one. `stories` are those to which the story
+   * numbers of the edit refer, by default the current ones.
    */
   runEdit(
     spec: EditSpec,
     ids?: Ids,
     databaseId?: string | null,
     revision?: string | null,
+    stories?: PendingEdit['stories'],
   ): Promise<ArchicadOutcome>;
-  runCreate(spec: CreateSpec, databaseId?: string | null): Promise<CreateResult>;
+  runCreate(
+    spec: CreateSpec,
+    databaseId?: string | null,
+    stories?: PendingEdit['stories'],
+  ): Promise<CreateResult>;
   /** Asks for confirmation first. */
   deleteSelection(): void;
   undo(): Promise<ArchicadOutcome>;

@@ -307,16 +307,13 @@ test('a held edit is sent with the stories to which its numbers refer', async ()
   expect(sent).toMatchObject([{ stories }]);
 });
 
-test('a retry stays on its story if another one is inserted below meanwhile', async () => {
-  const story = (index: number, ifcId: string) => ({ index, ifcId, level: 0, name: '', height: 3 });
-  const plan = planOf([]);
-  state().setPlan({ ...plan, stories: [story(0, 'ground')] }, null);
+test('a retry is sent with the stories to which its numbers refer', async () => {
+  const { stories } = state().plan as PlanDocument;
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
-  await edits.runCreate({ ...CREATE, items: [{ floorIndex: 0 }] });
-  state().setPlan({ ...plan, stories: [story(0, 'cellar'), story(1, 'ground')] }, null);
+  await edits.runCreate(CREATE);
+  state().setPlan({ ...planOf([]), stories: [] }, null);
   offers.Retry?.();
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
-  expect(sent[1]?.operations).toMatchObject([{ items: [{ floorIndex: 1 }] }]);
+  await vi.waitFor(() => expect(sent).toMatchObject([{ stories }, { stories }]));
 });
 
 test('edits that could not be sent stay in the queue and remain drawn', async () => {

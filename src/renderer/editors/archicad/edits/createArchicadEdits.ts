@@ -81,6 +81,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   owner.own(queue.end);
 
   const { noteRunning, ...history } = createHistory(store);
+  const storiesOf = (databaseId: string | null) => (databaseId === null ? state().plan?.stories : undefined);
 
   const edits: ArchicadEdits & { readonly end: Stop } = {
     ...history,
@@ -89,8 +90,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       ids = ownIds(spec) ?? state().selected,
       databaseId = isOfProject(spec) ? null : databaseOfElement(state(), ids[0]),
       revision = state().live?.revision ?? null,
+      stories = storiesOf(databaseId),
     ) {
-      const plan = databaseId === null ? state().plan : null;
       const edit: PendingEdit = {
         id: spec.op === 'create' ? spec.key : crypto.randomUUID(),
         label: editLabel(spec, ids),
@@ -99,7 +100,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         ids,
         databaseId,
         revision,
-        ...(plan && { stories: plan.stories }),
+        ...(stories && { stories }),
       };
       const attempted = attempt(edit);
       // Reservations can't be undone.
@@ -110,13 +111,14 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       if (outcome.status === 'waiting') queue.hold({ ...edit, spec: forLaterRun(spec) });
       return outcome;
     },
-    async runCreate(spec, databaseId = activeDatabaseId(state())) {
+    async runCreate(spec, databaseId = activeDatabaseId(state()), stories = storiesOf(databaseId)) {
       const label = editLabel(spec, []);
       /** Offers to retry, because the user would have to draw the element again. */
       const refuse = (reason: string): ArchicadOutcome => {
         const message = `${label}: ${reason}`;
         const answer = { status: 'offline', message } as const;
-        reportEditProblems({ store, owner, edits }, { spec, ids: [], databaseId }, label, answer, false);
+        const edit = { spec, ids: [], databaseId, stories };
+        reportEditProblems({ store, owner, edits }, edit, label, answer, false);
         return refusedEdit(message, true);
       };
       const creating = state().sent.filter((edit) => edit.spec.op === 'create' && edit.until === undefined);
@@ -125,7 +127,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         unsentReason(state().live) ??
         (isFull ? 'Archicad is still placing what you drew: wait a moment.' : null);
       if (refusal !== null) return { status: 'failed', created: [], outcome: refuse(refusal) };
-      const outcome = await edits.runEdit(spec, spec.hostIds ?? [], databaseId);
+      const outcome = await edits.runEdit(spec, spec.hostIds ?? [], databaseId, undefined, stories);
       const reply = replyOf(outcome);
       const created = reply?.createdByOp[0] ?? reply?.created ?? [];
       return { status: placementStatus(outcome), created, outcome };

@@ -16,7 +16,6 @@ import type {
 import { withOwnedIds } from '../geometry/openings';
 import { activeView } from '../store/readers';
 import { archicadUndoCan } from './labels';
-import { onCurrentStories, STORY_LOST } from './onCurrentStories';
 import { elementTypesOf, forLaterRun, isOfProject, isTransformSpec, replacesShape } from './operations';
 
 /** Statuses after which the edit was not attempted. */
@@ -115,7 +114,8 @@ export function reportEditProblems(
     ids,
     databaseId,
     revision: seen,
-  }: Pick<PendingEdit, 'spec' | 'ids' | 'databaseId'> & Partial<Pick<PendingEdit, 'revision'>>,
+    stories,
+  }: Pick<PendingEdit, 'spec' | 'ids' | 'databaseId' | 'stories'> & Partial<Pick<PendingEdit, 'revision'>>,
   label: string,
   answer: ArchicadOpsOutcome,
   /** Whether the edit stays in the queue if Archicad has not received it. */
@@ -142,14 +142,10 @@ export function reportEditProblems(
   if (outcome.status === 'waiting' || isShownByCaller(spec)) return;
   // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY };
-  const storiesNow = () => store.getState().plan?.stories ?? [];
   const reportWithRetry = (again: EditSpec, options: FailureOptions) => {
-    const stories = storiesNow();
     const run = (revision?: string | null) => {
-      const current = onCurrentStories({ spec: again, stories }, storiesNow())?.spec;
-      if (!current) toast.message(`${label}: ${STORY_LOST}`);
-      else if (current.op === 'create') void edits.runCreate(current, databaseId);
-      else void edits.runEdit(current, ids, databaseId, revision);
+      if (again.op === 'create') void edits.runCreate(again, databaseId, stories);
+      else void edits.runEdit(again, ids, databaseId, revision, stories);
     };
     const onClick = () => {
       if (again.op === 'ac.delete') askToDelete(store, ids, run);

@@ -1,9 +1,9 @@
+import { followStories } from '../../../../shared/cad/archicad/followStories';
 import type { PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import type { EditGhost } from '../../../plans/tools/previewShapes';
 import type { ArchicadEditorState, EditSpec, Movement } from '../editorTypes';
 import { withOwnedIds } from '../geometry/openings';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
-import { onCurrentStories } from './onCurrentStories';
 import { applyOpeningRules } from './openingRules';
 import { isMovement } from './operations';
 
@@ -98,9 +98,9 @@ export function plannedChanges(
   const deleted: string[] = [];
   const added: EditGhost[] = [];
   for (const each of [...sent, ...pending]) {
-    const edit = each.databaseId === databaseId ? onCurrentStories(each, plan.stories) : null;
-    if (!edit) continue;
-    const { spec, ids } = edit;
+    const { ids, stories = [] } = each;
+    const spec = each.databaseId === databaseId ? followStories(each.spec, stories, plan.stories) : null;
+    if (!spec) continue;
     if (spec.op === 'ac.delete') deleted.push(...withOwnedIds(plan.elements, ids));
     if (spec.op === 'create') {
       added.push({ story: spec.story, shapes: spec.ghost, queued: pending.includes(each) });
