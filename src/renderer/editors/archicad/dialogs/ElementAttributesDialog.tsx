@@ -52,7 +52,7 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
     const found = await Promise.all(tabs.map((each) => readAttributes(src, each)));
     return new Map(tabs.flatMap((each, at) => (found[at] ? [[each.type, found[at]] as const] : [])));
   };
-  // Types with changes must be read, too, after another document was in front.
+  // Types that the user has changed must be read as well when the tab is shown again.
   const unreadTabs = attributeDialogTabs.filter(
     (each) => (each === tab || each.type in changes) && !lists.has(each.type),
   );

@@ -82,7 +82,7 @@ export interface PlannedChanges {
 
 type Edits = Pick<ArchicadEditorState, 'sent' | 'pending'>;
 
-/** Returned for most plans, so that what depends on it isn't computed again. */
+/** Always the same list for plans without deletions, because `visiblePlan` compares it with the last one. */
 const NOTHING_DELETED: Ids = [];
 const known = new WeakMap<PlanDocument, Edits & { readonly changes: PlannedChanges }>();
 

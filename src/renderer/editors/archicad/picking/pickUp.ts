@@ -77,7 +77,7 @@ export function pickedSettings(
   if (!spec) return null;
   const { tool, label, draws } = spec;
   const before = drawSettings[tool] ?? initialDrawSettings(spec);
-  // Archicad describes its defaults in the same way.
+  // Archicad describes an element in the same form as its default settings.
   const picked = resolveToolValues(draws?.settings ?? [], {}, described);
   return { tool, label, settings: { ...before, values: { ...before.values, ...picked } } };
 }

@@ -96,8 +96,8 @@ export class EditQueue<Edit extends WaitingEdit> {
   }
 
   /**
-   * Returns a waiting edit of the same elements that must be sent before this one, if there is one. It would
-   * otherwise overwrite the newer edit later.
+   * Returns an older edit of the same elements that still waits, if there is one. It must be sent first, because
+   * it would otherwise overwrite this edit later.
    */
   olderThan(edit: Edit): Edit | undefined {
     const { subjectsOf } = this.#links;
@@ -133,7 +133,7 @@ export class EditQueue<Edit extends WaitingEdit> {
   }
 
   /**
-   * Sends all edits, or one after the older edits of its elements. Stops at the first that is not applied.
+   * Sends all edits, or only one and the older ones of its elements. Stops at the first that is not applied.
    */
   async apply(id?: string): Promise<void> {
     this.#withdraw();

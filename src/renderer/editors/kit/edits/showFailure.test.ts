@@ -14,7 +14,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a refused edit names its document, which opens with the retry, and is not offered once that is closed', () => {
+test('the message about a refused edit names its document, and offers a retry there until its tab is closed', () => {
   for (const src of ['/house.pln', '/barn.pln']) EditorTabsStore.getState().openTab(tab(src));
   const toasts = spyOnToasts();
   const document = new Owner('house');
