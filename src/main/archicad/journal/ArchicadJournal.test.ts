@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -164,6 +164,14 @@ test('a journal line of the agent’s script attributes the change to the agent'
   await journals.appendJournalLine(file, line);
   await eventually(() => expect(sets).toMatchObject([{ source: 'agent', label: 'Shift the wall' }]));
   expect(journal.status().agentBusy).toBe(false);
+});
+
+test('knows from the start that the agent is working in the project', async () => {
+  const folder = join(home, 'Dolva/chats/one/intermediate');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'archicad-state.json'), JSON.stringify({ busy: true, project: file }));
+  const journal = await journals.acquireJournal(file, 'viewer');
+  expect(journal.status().agentBusy).toBe(true);
 });
 
 test('a project is unmodified after saving, even if the next check finds earlier edits', async () => {

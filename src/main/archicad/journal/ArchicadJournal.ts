@@ -138,6 +138,8 @@ export class ArchicadJournal {
       }),
     );
     void this.reconnect();
+    // Pages that read the status at once would otherwise say that the agent has finished.
+    await this.facts.agentWork.check();
   }
 
   /**
