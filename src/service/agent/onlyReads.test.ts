@@ -27,6 +27,8 @@ beforeEach(async () => {
     writeFileSync(join(home, name), 'PASSWORD');
   }
   symlinkSync('/etc/hosts', join(home, 'letter.txt'));
+  mkdirSync(join(home, '~'));
+  symlinkSync('/etc/hosts', join(home, '~', 'letter.txt'));
   symlinkSync('/etc/ssl', join(home, 'letters'));
   symlinkSync(join(home, 'server.key'), join(home, 'plan.txt'));
   ran = [];
@@ -96,6 +98,8 @@ posixTest.each([
   'cat /etc/hosts',
   'cat ../rooms.csv',
   'cat ~/rooms.csv',
+  // Not the home folder, but a folder called "~".
+  'cat "~/letter.txt"',
   'cat server.key',
   'cat plan.txt',
   'cat "plan.txt"',

@@ -38,7 +38,7 @@ export async function onlyReads(command: string, turn: Turn): Promise<boolean> {
 
 /** Whether a word names no file, or one that `read_file` reads without a question. */
 async function isOpen(word: string, turn: Turn): Promise<boolean> {
-  if (/^[-/]|\.\./.test(word)) return false;
+  if (/^[-/~]|\.\./.test(word)) return false;
   const path = turn.workplace.resolve(word);
   const target = await realPathOf(path).catch(() => null);
   if (target === null) return true;
