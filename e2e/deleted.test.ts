@@ -52,7 +52,7 @@ test.skipIf(process.platform !== 'linux').each(['chat', 'project'])(
     await person.page.waitForSelector('[data-composer] [aria-label^="Pasted image"]');
     await person.drop(join(machine.home, 'Harbour House', 'sketch.png'), 'Message Dolva');
     await app.write('marzipan');
-    await person.sees(/Worked for/);
+    await person.sees('Dolva has finished');
     await person.page.keyboard.type('A draft about marzipan');
     const [chat = ''] = readdirSync(join(machine.home, 'Dolva', 'chats'));
     writeFileSync(join(machine.home, 'Dolva', 'chats', chat, 'outputs', 'report.txt'), 'marzipan');

@@ -4,7 +4,7 @@ import { PNG } from 'pngjs';
 import { afterEach, expect, test } from 'vitest';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { App } from './driver/App';
-import { callTool } from './driver/callTool';
+import { CALLING_CHAT, callTool } from './driver/callTool';
 import { makePdf, makePdfWithComments } from './driver/documents';
 import { Gallery } from './driver/Gallery';
 
@@ -62,8 +62,11 @@ test('the agent can look at models and drawings while the window is minimised', 
   await show('minimized');
   await expect.poll(() => pictures().length, DRAWN).toBe(4);
 
-  const images = pictures().map((path) => PNG.sync.read(readFileSync(join(chats, path))));
-  const [plan, drawing] = images;
+  const read = (path: string) => PNG.sync.read(readFileSync(join(chats, path)));
+  const images = pictures().map(read);
+  const [plan, drawing] = pictures()
+    .filter((path) => path.startsWith(CALLING_CHAT))
+    .map(read);
   if (!plan || !drawing) throw new Error('Pictures are missing.');
   expect([plan.width, plan.height]).toEqual([1024, 768]);
   // The cut walls are filled, and the wall in focus is highlighted.

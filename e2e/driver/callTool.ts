@@ -10,6 +10,9 @@ interface ToolOutput {
   readonly shots?: readonly ShotResult[];
 }
 
+/** Id of the chat for which tools are called. Its folder has the images that they make. */
+export const CALLING_CHAT = 'chat';
+
 /** Calls a tool as the agent does, and returns its output. */
 export async function callTool(app: App, name: string, args: object): Promise<ToolOutput> {
   const projects = join(app.machine.home, 'Dolva', 'projects');
@@ -18,7 +21,7 @@ export async function callTool(app: App, name: string, args: object): Promise<To
     call_id: randomUUID(),
     kind: 'function' as const,
     payload: { name, arguments: args },
-    ctx: { project_id, roots: [app.machine.home], run_id: 'run', chat_id: 'chat' },
+    ctx: { project_id, roots: [app.machine.home], run_id: 'run', chat_id: CALLING_CHAT },
   };
   const answer = await app.person.page.evaluate((call) => dolva.tools.exec(call), request);
   if (!answer.ok) throw new Error(answer.error.message);
