@@ -83,6 +83,7 @@ test('a moved folder can be moved back', async () => {
   toasts.press('Undo');
   await vi.waitFor(() => expect(namesIn(ROOT)).toContain('plans'));
   expect(namesIn(`${ROOT}/site`)).toEqual([]);
+  expect(toasts.texts).toEqual(['Moved plans to site']);
 });
 
 test('moving a folder to the trash closes its tabs, and the root is never moved', async () => {

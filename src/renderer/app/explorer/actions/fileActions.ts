@@ -61,6 +61,33 @@ export function fileActions(
     await reader.readChanged(changed);
   }
 
+  /** Returns what was moved. */
+  async function importEntries(request: ExplorerImportRequest): Promise<readonly MovedItem[]> {
+    const { rootPath } = getState();
+    const { mode, sources, targetDir } = request;
+    const subject = sources.length === 1 ? baseName(sources[0] ?? '') : `${sources.length} items`;
+    const importing = showingFailure(dolva.explorer.importEntries(request));
+    const verb = `${sources.length === 1 ? 'is' : 'are'} still being ${mode === 'move' ? 'moved' : 'copied'}`;
+    const answer = await withLoadingToast(
+      `${mode === 'move' ? 'Moving' : 'Copying'} ${subject}…`,
+      noteWhile(importing, { src: null, label: `${subject} ${verb}`, fate: 'stopped' }),
+    );
+    if (!answer.ok) return [];
+    const { imported, failed } = answer;
+    showFailedItems(failed, (name) => `Could not ${mode === 'move' ? 'move' : 'add'} ${name}`);
+    const [first] = imported;
+    if (first === undefined) return [];
+    const moved = mode === 'move' ? imported : [];
+    for (const { from, to } of moved) moveTabs(from, to);
+    const added = imported.map(({ to }) => to);
+    const changed = [targetDir, ...moved.map(({ from }) => parentPath(from))];
+    await show(rootPath, changed, added, (state) => {
+      const shown = moved.reduce((before, { from, to }) => moveEntry(before, from, to), state);
+      return { ...shown, selected: first.to, expanded: withOpen(shown, targetDir) };
+    });
+    return moved;
+  }
+
   /** Says what was moved, because a drag is easily made by mistake. */
   function offerToMoveBack(moved: readonly MovedItem[], targetDir: string): void {
     const [first] = moved;
@@ -68,12 +95,12 @@ export function fileActions(
     offerUndo(`Moved ${subject} to ${baseName(targetDir)}`, () => {
       for (const folder of new Set(moved.map(({ from }) => parentPath(from)))) {
         const sources = moved.flatMap(({ from, to }) => (parentPath(from) === folder ? [to] : []));
-        void actions.importEntries({ sources, targetDir: folder, mode: 'move' });
+        void importEntries({ sources, targetDir: folder, mode: 'move' });
       }
     });
   }
 
-  const actions: FileActions = {
+  return {
     createEntry: async (request) => {
       const { rootPath, creating } = getState();
       const answer = await showingFailure(dolva.explorer.create(request));
@@ -119,30 +146,8 @@ export function fileActions(
     },
 
     importEntries: async (request) => {
-      const { rootPath } = getState();
-      const { mode, sources, targetDir } = request;
-      const subject = sources.length === 1 ? baseName(sources[0] ?? '') : `${sources.length} items`;
-      const importing = showingFailure(dolva.explorer.importEntries(request));
-      const verb = `${sources.length === 1 ? 'is' : 'are'} still being ${mode === 'move' ? 'moved' : 'copied'}`;
-      const answer = await withLoadingToast(
-        `${mode === 'move' ? 'Moving' : 'Copying'} ${subject}…`,
-        noteWhile(importing, { src: null, label: `${subject} ${verb}`, fate: 'stopped' }),
-      );
-      if (!answer.ok) return;
-      const { imported, failed } = answer;
-      showFailedItems(failed, (name) => `Could not ${mode === 'move' ? 'move' : 'add'} ${name}`);
-      const [first] = imported;
-      if (first === undefined) return;
-      const moved = mode === 'move' ? imported : [];
-      for (const { from, to } of moved) moveTabs(from, to);
-      if (moved.length > 0) offerToMoveBack(moved, targetDir);
-      const added = imported.map(({ to }) => to);
-      const changed = [targetDir, ...moved.map(({ from }) => parentPath(from))];
-      await show(rootPath, changed, added, (state) => {
-        const shown = moved.reduce((before, { from, to }) => moveEntry(before, from, to), state);
-        return { ...shown, selected: first.to, expanded: withOpen(shown, targetDir) };
-      });
+      const moved = await importEntries(request);
+      if (moved.length > 0) offerToMoveBack(moved, request.targetDir);
     },
   };
-  return actions;
 }
