@@ -36,8 +36,7 @@ export function editActions(set: SetState) {
     settleGhost: (key, created, until) =>
       changeGhost(key, (ghost, { plan }) => {
         const drawn = new Set(plan?.elements.map(({ guid }) => guid));
-        const isDrawn = created.length > 0 && created.every((id) => drawn.has(id));
-        return isDrawn ? null : { ...ghost, created, until, queued: false };
+        return created.every((id) => drawn.has(id)) ? null : { ...ghost, created, until };
       }),
     dropGhost: (key) => changeGhost(key, () => null),
 
