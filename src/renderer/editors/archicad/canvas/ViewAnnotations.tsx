@@ -2,6 +2,7 @@ import type { ElementItem, NewPin } from '../../../plans/pins/annotations';
 import { Annotations } from '../../kit/Annotations';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadEditorState } from '../editorTypes';
+import { isMovement } from '../edits/operations';
 import { activeDatabaseId, activeView } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { shownElements } from './selectionHandles';
@@ -13,14 +14,14 @@ export function ViewAnnotations({ view }: Pick<NewPin, 'view'>) {
     view === '3d' ? state.story3d : (shownStory(state)?.index ?? null),
   );
   const selected = useArchicadSelector((state) => state.selected);
-  const isAtWork = useArchicadSelector(isDrawing);
+  const isHidden = useArchicadSelector(isAtWork);
   return (
     <Annotations
       src={src}
       view={view}
       story={story}
       taken={TAKEN}
-      selected={isAtWork || (view === '2d' && story === null) ? NONE : selected}
+      selected={isHidden || (view === '2d' && story === null) ? NONE : selected}
       subscribe={drawn.on}
       boundsOf={(guids) => (view === '3d' ? model() : canvas())?.screenBoundsOf(guids) ?? null}
       describe={(guid) => describe(store.getState(), guid)}
@@ -36,15 +37,17 @@ const NONE: readonly string[] = [];
  */
 const TAKEN = { top: 36, bottom: 56 };
 
-function isDrawing(state: ArchicadEditorState): boolean {
-  const { modifyTool, drawTool, areaDraft, boxPending, inPlaceText } = state;
-  return (modifyTool ?? drawTool ?? areaDraft ?? inPlaceText) !== null || boxPending;
+/** Whether the user is drawing, or Archicad is still moving elements, whose place is not known until then. */
+function isAtWork(state: ArchicadEditorState): boolean {
+  const { modifyTool, drawTool, areaDraft, boxPending, inPlaceText, sent } = state;
+  const isDrawing = (modifyTool ?? drawTool ?? areaDraft ?? inPlaceText) !== null || boxPending;
+  return isDrawing || sent.some(({ spec }) => isMovement(spec));
 }
 
 /** Whether the field for a note on the selection is shown. Sections, elevations and layouts have none. */
 export function hasNoteField(state: ArchicadEditorState): boolean {
   const canHaveNotes = activeView(state)?.kind === '3d' || shownStory(state) !== null;
-  return canHaveNotes && state.selected.length > 0 && !isDrawing(state);
+  return canHaveNotes && state.selected.length > 0 && !isAtWork(state);
 }
 
 function describe(state: ArchicadEditorState, id: string): ElementItem {

@@ -9,6 +9,7 @@ import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { commandInProgress } from '../store/readers';
 import { canvasActions } from './canvasActions';
 import { selectionHandles } from './selectionHandles';
+import { hasNoteField } from './ViewAnnotations';
 
 /** In px per metre: the reach of 8 px is 16 cm. */
 const SCALE = 50;
@@ -103,6 +104,8 @@ test('an element that is still being moved is selected and dragged on at its new
   state().addSent({ ...EDIT, spec: { op: 'ac.move', by: [0, 3, 0] }, ids: ['a'] });
   actions.onPick('b', false, pointer(2, 3));
   expect(state().selected).toEqual(['a']);
+  // The field would jump away from the element until Archicad has moved it.
+  expect(hasNoteField(state())).toBe(false);
   // Nothing is drawn any more at the position that the plan still has.
   expect(actions.onDragStart(pointer(2, 0))).toBe(false);
   expect(dragStart).toHaveBeenCalledOnce();
