@@ -27,13 +27,14 @@ export function DocumentTabButton({
 }: DocumentTabButtonProps) {
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const strip = frame.current?.parentElement;
+    const tab = frame.current;
+    const strip = tab?.parentElement;
     if (!active || !strip) return;
-    // The observer also reports the initial size.
-    const sizes = new ResizeObserver(() => {
-      frame.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-    });
+    // The observer also reports the initial sizes.
+    const sizes = new ResizeObserver(() => tab.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
     sizes.observe(strip);
+    // The title of a web page, and so the width of its tab, changes with each page.
+    sizes.observe(tab);
     return () => sizes.disconnect();
   }, [active]);
   const pressed = (event: KeyboardEvent<HTMLElement>) => {
