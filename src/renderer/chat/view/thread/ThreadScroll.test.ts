@@ -48,6 +48,15 @@ test('collapsing steps followed by new text do not count as scrolling away', () 
   expect([box.scrollTop, thread.follows()]).toEqual([100, false]);
 });
 
+test('a chat that opens stays at its end while the heights of its messages are still changing', () => {
+  const { box, thread } = openThread();
+  Object.assign(box, { scrollHeight: 400, scrollTop: 0 });
+  thread.resized();
+  box.scrollHeight = 900;
+  thread.scrolled(false);
+  expect([box.scrollTop, thread.follows()]).toEqual([900, true]);
+});
+
 test('a search in the page can scroll up after the text has become shorter', () => {
   const { box, thread } = openThread();
   thread.resized();

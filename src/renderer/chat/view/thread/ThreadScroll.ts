@@ -57,9 +57,7 @@ export class ThreadScroll {
   /** Handles a new size of the text or the window. Returns whether to scroll to the end. */
   readonly resized = (): boolean => {
     if (this.#pause !== undefined) return false;
-    const { scrollHeight, scrollTop } = this.box;
-    if (scrollHeight < this.#lastHeight && scrollTop < this.#lastTop) this.#shrunk = true;
-    this.#lastHeight = scrollHeight;
+    this.#noteHeight();
     // If the end is in view there is nothing to scroll, and no scroll event will report it.
     if (this.#distance() <= AT_BOTTOM) this.#setPinned(true);
     return this.follows();
@@ -95,6 +93,7 @@ export class ThreadScroll {
    */
   scrolled(hasInput: boolean): void {
     const { scrollTop } = this.box;
+    this.#noteHeight();
     const distance = this.#distance();
     const wentUp = this.#lastTop - scrollTop;
     // Without input, the view moves when a row collapses. More text may have been added before the scroll event
@@ -126,6 +125,12 @@ export class ThreadScroll {
   /** Handles the mouse wheel, which also loads earlier steps in a thread that is too short to scroll. */
   wheeled(deltaY: number): void {
     if (deltaY < 0 && this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
+  }
+
+  #noteHeight(): void {
+    const { scrollHeight, scrollTop } = this.box;
+    if (scrollHeight < this.#lastHeight && scrollTop < this.#lastTop) this.#shrunk = true;
+    this.#lastHeight = scrollHeight;
   }
 
   #endPause(): void {
