@@ -28,7 +28,7 @@ function willEdit(path: string, old_text: string, new_text: string): void {
 test('the agent edits a file, the change is shown, and the agent finds its own text', async () => {
   willEdit('lists/wood.txt', 'oak', 'beech');
   await app.write('The door is of beech');
-  await app.person.sees('+door: beech');
+  await app.person.sees(/After:\s+door: beech/);
   await app.person.press('Approve');
   await app.person.sees('I’ve changed it.');
   expect(readFileSync(join(folder, 'lists', 'wood.txt'), 'utf8')).toBe('door: beech\nfloor: pine\n');
@@ -56,7 +56,7 @@ test.runIf(process.platform === 'linux')(
       await person.sees('台所');
       willEdit('rooms.csv', '12', '13');
       await japanese.write('The kitchen has 13 m²');
-      await person.sees('+台所,13');
+      await person.sees(/After:\s+台所,13/);
       await person.press('Approve');
       await person.sees('I’ve changed it.');
       const changed = readFileSync(join(machine.home, 'Harbour House', 'rooms.csv'));

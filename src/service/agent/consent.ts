@@ -1,7 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { binaryKindOf } from '../../shared/binaryFiles';
 import { NO_FILE, type SavedTable, type TextWindow } from '../../shared/records/fileTools';
-import { code, count } from './markdown';
+import { code } from './markdown';
 import { onlyReads } from './onlyReads';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
@@ -52,10 +52,12 @@ export function approveWriting(
   content: string,
   { version, lines, hasMore }: FormerFile,
 ): Promise<boolean> {
-  if (version === NO_FILE) return turn.approve('write_file', `Write the new file ${file}:\n\n${content}`);
-  const what = hasMore ? `all lines (${lines} or more)` : `the ${count(lines, 'line')}`;
+  const name = turn.workplace.nameOf(file);
+  if (version === NO_FILE) return turn.approve('write_file', `Write the new file ${name}:\n\n${content}`);
+  const exactly = lines === 1 ? 'the only line' : `the ${lines} lines`;
+  const what = hasMore ? `all lines (${lines} or more)` : exactly;
   const rest = lineCount(content);
-  const intent = `Replace ${what} of ${file} with ${rest === 1 ? 'this one' : `these ${rest}`}:`;
+  const intent = `Replace ${what} of ${name} with ${rest === 1 ? 'this one' : `these ${rest}`}:`;
   return turn.approve('replace_file', `${intent}\n\n${content}`);
 }
 
@@ -95,7 +97,8 @@ export async function changeFile(
     const operation = { type: 'update_file', path: file, diff: `@@\n${seen.diff}`, version } as const;
     return { ...(await turn.patch(operation, `change ${name}`)), before: version };
   };
-  if (!(await turn.approve('write_file', `Change ${file}:\n\n${seen.diff}`))) return null;
+  const intent = `Change ${turn.workplace.nameOf(file)}.`;
+  if (!(await turn.approve('write_file', `${intent}\n\n${beforeAndAfter(seen.diff)}`))) return null;
   try {
     return await write(seen.version);
   } catch (error) {
@@ -105,4 +108,14 @@ export async function changeFile(
     if (now.diff === seen.diff) return write(now.version);
     throw new Unable(`${name} was changed in the meantime, so I didn’t change it. Read it again.`);
   }
+}
+
+/** Returns the lines that a diff removes and adds as two texts, because few users have ever seen a diff. */
+function beforeAndAfter(diff: string): string {
+  const linesWith = (sign: string) =>
+    diff
+      .split('\n')
+      .flatMap((line) => (line.startsWith(sign) ? line.slice(1) : []))
+      .join('\n');
+  return `Before:\n${linesWith('-')}\n\nAfter:\n${linesWith('+') || '(deleted)'}`;
 }

@@ -88,7 +88,7 @@ test.each([
   ['read Rooms.csv', /^\[`old.rooms.csv`\]\(\S+\) contains:\n\n```\nfloor: oak/],
   ['read ../secret.txt', /^I couldn’t read `.*secret.txt`: `It is outside this project/],
   ['read Plans.pdf', /^I can’t read PDF files.*\[`Plans.pdf`\]\(/],
-  ['look at Site.ifc', /^`Site.ifc`, From south-west\n\n!\[\]\(\/a.png\)$/],
+  ['look at Site.ifc', /^\[`Site.ifc`\]\(.+Site\.ifc\), From south-west\n\n!\[\]\(\/a.png\)$/],
   [
     'count the elements of House.rvt',
     /\n\| Type \| Total \| Ground \| First \|\n.*\n\| Rooms \| 1 \| 1 \| {2}\|\n\| Site \| 1 \| {2}\| {2}\|\n\| Structural Columns \| 3 \| 1 \| 2 \|\n/,

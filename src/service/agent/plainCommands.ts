@@ -238,6 +238,7 @@ async function readFile(written: string, turn: Turn): Promise<string> {
 
 async function lookAt(written: string, turn: Turn): Promise<string> {
   const model = await fileNamed(written, turn);
+  const link = fileLink(turn.workplace.nameOf(model), model);
   const name = code(turn.workplace.nameOf(model));
   const view = extname(model).toLowerCase() === '.pdf' ? 'drawing' : '3d';
   const { error, shots = [] } = await turn.use<{
@@ -252,7 +253,7 @@ async function lookAt(written: string, turn: Turn): Promise<string> {
   if (error) throw new Unable(`I couldn’t look at ${name}: ${error}`);
   return shots
     .map(({ title, path, notes = [] }) =>
-      path === undefined ? `${name}: ${notes.join('. ')}` : `${name}, ${title}\n\n${picture(path)}`,
+      path === undefined ? `${link}: ${notes.join('. ')}` : `${link}, ${title}\n\n${picture(path)}`,
     )
     .join('\n\n');
 }

@@ -122,7 +122,7 @@ test('writes files, edits them and creates tables with the user’s consent', as
   await runTools(2);
   expect(await page.approveNext(false)).toContain('Replace the 2 lines of');
   await runTools(2);
-  expect(await page.approveNext()).toContain('-stair: oak\n+stair: pine');
+  expect(await page.approveNext()).toBe('Change notes.txt.\n\nBefore:\nstair: oak\n\nAfter:\nstair: pine');
   await runTools(1);
   expect(await page.approveNext()).toContain('Write the new file');
   await runTools(1);
