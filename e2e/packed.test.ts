@@ -35,7 +35,14 @@ class Publisher {
   constructor(folder: string) {
     this.#sources = join(folder, 'sources');
     this.#key = join(folder, 'release.pem');
-    for (const name of ['src', 'scripts', 'README.md', 'package.json', 'package-lock.json']) {
+    for (const name of [
+      'src',
+      'scripts',
+      'docs/pictures',
+      'README.md',
+      'package.json',
+      'package-lock.json',
+    ]) {
       cpSync(join(ROOT, name), join(this.#sources, name), { recursive: true });
     }
     mkdirSync(join(this.#sources, '.cache/pack'), { recursive: true });

@@ -49,8 +49,9 @@ const files = [
   ...(rhinoPluginVersion ? filesIn(rhinoPlugin, 'dist/pages/rhino/dolva-rhino') : []),
   ['run.cjs', readFileSync(join(root, 'scripts/packed/run.cjs'))],
   ['licences.txt', Buffer.from(licences)],
-  // Responses of the agent link to this file.
+  // Responses of the agent link to this file, which shows a picture.
   ['README.md', readFileSync(join(root, 'README.md'))],
+  ...filesIn(join(root, 'docs/pictures'), 'docs/pictures'),
 ];
 const contents = Buffer.concat(files.map(([, content]) => content));
 const places = files.map(([path, content]) => [path, content.length]);

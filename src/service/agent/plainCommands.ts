@@ -188,7 +188,7 @@ async function listFolder(written: string, turn: Turn): Promise<string> {
   const { entries, folders_unreadable } = await turn.use<FolderList>(
     'list_dir',
     { path: folder },
-    { purpose: `list ${name}`, detail: folder },
+    { purpose: `list ${name}`, detail: workplace.nameOf(folder) },
   );
   if (folders_unreadable) return `I have no permission to read ${name}.`;
   if (entries.length === 0) return `${name} is empty.`;

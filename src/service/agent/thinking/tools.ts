@@ -93,8 +93,15 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
       }
       if (name === 'read_file') refuseBinary(String(given.path));
       if (/\.pdf$/i.test(String(given.model))) given.shots = withPageNames(given.shots);
+      // The chat shows the whole path of a folder, and would cut off its end, which says the most.
+      const shown = name === 'list_dir' ? { detail: context.turn.workplace.nameOf(String(given.path)) } : {};
       const look = async () => {
-        const outcome = await context.turn.perform('function', { name, arguments: given }, seenOutcome);
+        const outcome = await context.turn.perform(
+          'function',
+          { name, arguments: given },
+          seenOutcome,
+          shown,
+        );
         if ('failure' in outcome) throw new Unable(outcome.failure);
         return outcome.answer;
       };

@@ -1,23 +1,19 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { App } from '../../e2e/driver/App';
 import { makePdf } from '../../e2e/driver/documents';
 import { calls, ScriptedModel, says } from '../../src/service/testing/ScriptedModel';
 import { startArchicadSimulator } from '../../src/simulators/archicad/startArchicadSimulator';
 
-const LOOKS = ['light', 'dark'] as const;
 const WINDOW = { width: 1360, height: 860, deviceScaleFactor: 2 };
-/** Time in ms in which the plan is drawn again in other colours. */
-const REDRAWN_MS = 1500;
 
 const NARROW_DOORS = `SELECT e.name, p.num AS width FROM entities e
   JOIN props p USING (eid) JOIN prop_keys k USING (kid)
   WHERE e.category = 'Door' AND k.name = 'Width' AND p.num < 0.9 ORDER BY 1`;
 
-/** Takes a picture of the window in light and dark, with a plan from the simulated Archicad and a question. */
-export async function takePictures(folder: string): Promise<void> {
+/** Takes a picture of the window, with a plan from the simulated Archicad and a question. */
+export async function takePicture(folder: string): Promise<void> {
   const model = await ScriptedModel.start();
   const app = await App.start({ env: { DOLVA_MODEL_ADDRESS: model.address, DOLVA_MODEL: 'scripted' } });
   try {
@@ -26,12 +22,8 @@ export async function takePictures(folder: string): Promise<void> {
     const { page } = app.person;
     await page.waitForFunction(() => !document.querySelector('[data-sonner-toast]'));
     mkdirSync(folder, { recursive: true });
-    for (const look of LOOKS) {
-      await page.emulateMediaFeatures([{ name: 'prefers-color-scheme', value: look }]);
-      await wait(REDRAWN_MS);
-      const picture = sharp(await page.screenshot()).webp({ quality: 80 });
-      writeFileSync(join(folder, `window-${look}.webp`), await picture.toBuffer());
-    }
+    const picture = sharp(await page.screenshot()).webp({ quality: 80 });
+    writeFileSync(join(folder, 'window.webp'), await picture.toBuffer());
   } finally {
     await app.end();
   }
