@@ -123,6 +123,7 @@ test('a zone shows its name and area at its stamp or centre, unless a tag names 
   const [stamp] = drawn(element, 'text');
   expect(stamp).toMatchObject({ position: near(2, 1), angle: 0.5 });
   expect(stamp?.lines.map(({ text }) => text)).toEqual(['Zone', '7', '7.00 m²']);
+  expect(drawn(element, 'path')).toEqual([]);
   const tag = planElement('Tag', 'tag', { annotation: { kind: 'tag', point: at(1, 1), tagged: ['room'] } });
   expect(sceneOf(planOf([element, tag])).drawables.filter(({ kind }) => kind === 'text')).toEqual([]);
   expect(sceneOf(planOf([element, { ...tag, story: 1 }])).drawables.some(({ kind }) => kind === 'text')).toBe(

@@ -125,11 +125,8 @@ function zoneDrawables(into: ElementDrawing, element: PlanElement, setting: Elem
   const isSpace = zone.category === 'revit:space';
   const color = fillColor ?? (isSpace ? SPACE_FILL : setting.maps.zoneColor(zone.category));
   into.polygon('zones', rings, solidFill(color, isSpace && element.hiddenInView ? 0.45 : 1));
-  into.outlines(
-    'zones',
-    rings,
-    isSpace ? { color: SPACE_LINE, weight: 0.13, dash: SPACE_DASH } : { color, weight: 0.1 },
-  );
+  // An outline in the colour of the fill would be a bright line on dark paper.
+  if (isSpace) into.outlines('zones', rings, { color: SPACE_LINE, weight: 0.13, dash: SPACE_DASH });
   into.hit(rings);
   if (setting.tagged) return;
 
