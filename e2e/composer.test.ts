@@ -45,6 +45,17 @@ test('a command that runs something only applies to its own message', async () =
   await person.sees(/remove the second door.*I don’t understand that/s);
 });
 
+test('a click into the message box while the menu of approvals closes doesn’t choose what was there', async () => {
+  const { person } = app;
+  await person.press('Approvals: Ask first');
+  const choice = await person.page.waitForSelector('::-p-text(Approve automatically)');
+  const { x = 0, y = 0 } = (await choice?.clickablePoint()) ?? {};
+  await person.key('Escape');
+  await person.page.mouse.click(x, y);
+  await person.page.waitForSelector('[aria-label="Approvals"]', { hidden: true });
+  expect(await person.page.$('[aria-label="Approvals: Ask first"]')).not.toBeNull();
+});
+
 test('a file in the message can be deleted, restored, cut and pasted without losing its attachment', async () => {
   const { person } = app;
   await person.page.keyboard.type('read ');

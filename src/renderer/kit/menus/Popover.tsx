@@ -16,6 +16,8 @@ export function PopoverContent({ className, sideOffset = 4, ...rest }: Component
         collisionPadding={8}
         className={cn(
           'pop z-140 max-h-(--radix-popover-content-available-height) w-72 overflow-y-auto rounded-lg border border-line bg-raised p-3 text-ink shadow-md',
+          // A click on what is below must not choose anything while the popover fades out.
+          'data-[state=closed]:pointer-events-none',
           className,
         )}
         {...rest}
