@@ -6,7 +6,7 @@ import { onlyReads } from './onlyReads';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
 
-/** Commands that plainly delete or overwrite files. Others may do so as well: the heading is no promise. */
+/** Matches commands that plainly delete or overwrite files. Other commands may do so as well. */
 const DESTRUCTIVE =
   /(?:^|[\s;&|(])(?:rm|mv|del|move|(?:remove|move)-item)\s|(?<![\d&>=-])>(?![>&=]|\s*\/dev\/null)/i;
 

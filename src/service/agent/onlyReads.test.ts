@@ -119,7 +119,7 @@ posixTest.each([
   ['shell', 'echo oak >> wood.txt'],
   ['shell', 'python3 count.py 2>&1 > /dev/null'],
   ['shell', `awk '$2 >= 20' rooms.csv`],
-])('the card of the kind %s says enough about %s', async (kind, command) => {
+])('asks with a card of the kind %s and the agent’s purpose before it runs %s', async (kind, command) => {
   model.will(runs(command));
   page.ask('Tidy up', folder);
   expect(await page.next('approval.request')).toMatchObject({ kind, purpose: 'Do what you asked for' });

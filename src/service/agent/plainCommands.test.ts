@@ -108,7 +108,7 @@ test('writes a file, but never replaces one that isn’t plain text', async () =
   expect(readFileSync(join(folder, 'notes.txt'), 'utf8')).toContain('oak');
 });
 
-posixTest('says where a link leads that it may not follow', async () => {
+posixTest('names the target of a link that leads outside the project', async () => {
   symlinkSync('/etc/hosts', join(folder, 'link.txt'));
   expect(await ask('read link.txt')).toContain('It leads to /etc/hosts, which is outside this project');
 });

@@ -17,9 +17,9 @@ export function folderLines(output: unknown): unknown {
   const { entries, ...rest } = (record(output) ?? {}) as Partial<FolderList>;
   if (!entries || entries.length < 2) return output;
   const folders = new Map<string, string[]>();
-  const isNewer = ({ modified: one = '~' }: Entry, { modified: other = '~' }: Entry) =>
+  const newestFirst = ({ modified: one = '~' }: Entry, { modified: other = '~' }: Entry) =>
     one === other ? 0 : one < other ? 1 : -1;
-  for (const entry of [...entries].sort(isNewer)) {
+  for (const entry of [...entries].sort(newestFirst)) {
     const folder = dirname(entry.path);
     const names = folders.get(folder);
     if (names) names.push(described(entry));
