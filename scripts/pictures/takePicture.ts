@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { App } from '../../e2e/driver/App';
 import { makePdf } from '../../e2e/driver/documents';
@@ -7,6 +8,8 @@ import { calls, ScriptedModel, says } from '../../src/service/testing/ScriptedMo
 import { startArchicadSimulator } from '../../src/simulators/archicad/startArchicadSimulator';
 
 const WINDOW = { width: 1360, height: 860, deviceScaleFactor: 2 };
+/** Time in ms in which the steps above the answer collapse. */
+const COLLAPSED_MS = 1500;
 
 const NARROW_DOORS = `SELECT e.name, p.num AS width FROM entities e
   JOIN props p USING (eid) JOIN prop_keys k USING (kid)
@@ -22,6 +25,7 @@ export async function takePicture(folder: string): Promise<void> {
     const { page } = app.person;
     await page.waitForFunction(() => !document.querySelector('[data-sonner-toast]'));
     mkdirSync(folder, { recursive: true });
+    await wait(COLLAPSED_MS);
     const picture = sharp(await page.screenshot()).webp({ quality: 80 });
     writeFileSync(join(folder, 'window.webp'), await picture.toBuffer());
   } finally {

@@ -155,7 +155,7 @@ async function allowReading(path: string, { turn, allowed, declined }: ToolConte
   if (file === undefined || allowed.has(path) || allowed.has(file)) return;
   if (declined.has(file)) throw new Unable(DECLINED);
   const yes = 'Let it read the file';
-  const question = `${file} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
+  const question = `${turn.workplace.nameOf(file)} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
   const no = 'Keep it to myself';
   const answer = await turn.askWithin(question, [yes, no]);
   if (answer === null) throw new Unable('The user didn’t answer whether you may read it. Tell them.');
