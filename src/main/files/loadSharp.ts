@@ -9,5 +9,7 @@ export const IMAGE_SECONDS = 60;
 export async function loadSharp() {
   const { default: sharp } = await import('sharp');
   sharp.block({ operation: ['VipsForeignLoadSvg'] });
+  // The cache keeps files open. On Windows, users couldn't move or delete them.
+  sharp.cache(false);
   return sharp;
 }

@@ -93,7 +93,6 @@ test.each([
     'count the elements of House.rvt',
     /\n\| Type \| Total \| Ground \| First \|\n.*\n\| Rooms \| 1 \| 1 \| {2}\|\n\| Site \| 1 \| {2}\| {2}\|\n\| Structural Columns \| 3 \| 1 \| 2 \|\n/,
   ],
-  ['run echo 42; exit 3', /failed with exit code 3:\n\n```\n42\n```$/],
   ['write notes', /colon/],
   ['Which wood is best?', /^I don’t understand that.*`write notes.txt: Call Anna`.*\[`README.md`\]\(/s],
 ])('%s', async (message, answer) => {
@@ -106,6 +105,10 @@ test('writes a file, but never replaces one that isn’t plain text', async () =
   expect(await ask('write Plans.pdf: Call Anna')).toContain('I never replace PDF files');
   expect(await ask('write notes.txt: gone', { model: 'look-only' })).toContain('I only look');
   expect(readFileSync(join(folder, 'notes.txt'), 'utf8')).toContain('oak');
+});
+
+posixTest('returns the output and the exit code of a command', async () => {
+  expect(await ask('run echo 42; exit 3')).toMatch(/failed with exit code 3:\n\n```\n42\n```$/);
 });
 
 posixTest('names the target of a link that leads outside the project', async () => {
