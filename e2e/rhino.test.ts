@@ -208,3 +208,32 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   expect(moves()).toBe(before + 1);
   expect(boundsOf(line)?.map((corner) => corner[1])).toEqual([-30_000, -30_000]);
 });
+
+test('a click on a shaded box selects it, and not an edge close behind its face', async () => {
+  const app = await sharedApp();
+  const { person, machine } = app;
+  const { page } = person;
+  await app.openFolderWith({});
+  const project = join(app.folder, 'House.3dm');
+  await saveDocumentFile(project, { ...seedState(), objects: new Map() });
+  rhino = await startRhinoSimulator({ project, home: machine.home });
+  const { document } = rhino;
+  await person.press('House.3dm', 'treeitem');
+  await person.sees(/^Live$/m);
+
+  // A corner of the inner box is in the centre of the view from above.
+  await page.locator('::-p-aria([name="Command"][role="textbox"])').click();
+  await page.keyboard.type('box\n-5000,-5000\n5000,5000\n3000\n');
+  await expect.poll(() => document.state.objects.size).toBe(1);
+  await page.keyboard.type('box\n0,0\n1000,1000\n2900\n');
+  await expect.poll(() => document.state.objects.size).toBe(2);
+  await person.press('Top display mode');
+  await person.press('Shaded', 'menuitemcheckbox');
+  const [outer] = document.state.objects.keys();
+  const select = async () => {
+    await page.locator('[data-rhino-view=Top]').click();
+    return [...document.selection];
+  };
+  // The first click may only close the menu.
+  await expect.poll(select).toEqual([outer]);
+});

@@ -44,8 +44,8 @@ interface Place {
 /** Distance in pixels from which a movement counts as a drag instead of a click. */
 const DRAG_PIXELS = 4;
 /**
- * Tolerance in pixels by which an edge may lie behind the adjacent face and still count as visible. Needed
- * because faces slope away from the viewer.
+ * Tolerance in pixels by which a curve on a face may lie behind the point under the pointer and still count as
+ * visible. Needed because faces slope away from the viewer.
  */
 const SLOPE = 12;
 /** Time in ms that Rhino may take to compute the exact point on a curve before the drawn line is used. */
@@ -125,7 +125,9 @@ export class ViewPointer {
     const accepts = (id: string, point: Vector3) => {
       if (!isSelectable(id)) return false;
       if (!face || mode === 'ghosted' || mode === 'xray') return true;
-      return point.clone().sub(origin).dot(direction) <= face.distance + pixelAt(view, point) * SLOPE;
+      // With a tolerance, clicks on an outer wall would select the inner walls close behind it.
+      const slope = drawn.wires.wires.get(id)?.kind === 'edge' ? 0 : pixelAt(view, point) * SLOPE;
+      return point.clone().sub(origin).dot(direction) <= face.distance + slope;
     };
     const line = drawn.wires.pick(view, x, y, undefined, accepts);
     return line?.id ?? face?.id ?? null;
