@@ -204,23 +204,6 @@ test('corners of a slab are moved and rounded, and the slab is rotated by a type
   await deselect();
 });
 
-test('a click with Shift also selects a wall below the note field', async () => {
-  await deselect();
-  await plan.click({ x: 1, y: 6.2 });
-  await person.sees('All Selected: 1');
-  await person.page.waitForSelector('::-p-aria([name="Note for the selected element"])');
-  const covering = await person.page.evaluate(
-    (x, y) => document.elementFromPoint(x, y)?.tagName,
-    ...plan.place({ x: 1, y: 4.6 }),
-  );
-  expect(covering).not.toBe('CANVAS');
-  await person.page.keyboard.down('Shift');
-  await plan.click({ x: 1, y: 4.6 });
-  await person.page.keyboard.up('Shift');
-  await person.sees('All Selected: 2');
-  await deselect();
-});
-
 test('several walls get new settings in one step, and then the settings of a favorite', async () => {
   const { process } = app;
   const wall = (id: string) => [...archicad.house.elements.values()].find((known) => known.id === id);

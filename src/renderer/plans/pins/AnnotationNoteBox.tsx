@@ -7,7 +7,6 @@ import {
   useRef,
   useState,
 } from 'react';
-import { cn } from '../../kit/cn';
 import { GlassButton } from '../../kit/controls/GlassButton';
 import { Hint } from '../../kit/controls/Tooltip';
 import { MAX_ITEMS } from './annotations';
@@ -28,22 +27,8 @@ export interface AnnotationNoteBoxProps {
 /** Keeps events from the view below. */
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
-/** Whether the user holds a key with which a click selects another element. */
-function useAddsToSelection(): boolean {
-  const [isHeld, setHeld] = useState(false);
-  useEffect(() => {
-    const over = new AbortController();
-    const follow = ({ shiftKey, ctrlKey, metaKey }: PointerEvent) => setHeld(shiftKey || ctrlKey || metaKey);
-    window.addEventListener('pointermove', follow, { capture: true, signal: over.signal });
-    return () => over.abort();
-  }, []);
-  return isHeld;
-}
-
 export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
   const { isEditing, count, takesFocus, onText, onSubmit, onDismiss, onRemove } = props;
-  // The box often covers the elements that the user wants to select next.
-  const letsThrough = useAddsToSelection();
   const [text, setText] = useState(props.text);
   const field = useRef<HTMLInputElement>(null);
   const wanted = text.trim();
@@ -67,10 +52,7 @@ export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the handlers only stop events
     <div
       style={props.style}
-      className={cn(
-        'pop absolute flex h-10 items-center gap-1 rounded-xl border border-line bg-raised pr-1 pl-3 text-ink shadow-md',
-        letsThrough ? 'opacity-30' : 'pointer-events-auto',
-      )}
+      className="pop pointer-events-auto absolute flex h-10 items-center gap-1 rounded-xl border border-line bg-raised pr-1 pl-3 text-ink shadow-md"
       onKeyDown={onKeyDown}
       onKeyUp={stop}
       onPointerDown={stop}
