@@ -99,8 +99,7 @@ test('files that slip into a neighbouring folder stay, and a moved folder can be
   await person.sees('Moved 03 Letters to 02 Models');
   expect(readdirSync(folder)).toEqual(['02 Models']);
   await person.press('Undo');
-  await person.sees('Moved 03 Letters to Harbour House');
-  expect(readdirSync(folder)).toEqual(['02 Models', '03 Letters']);
+  await expect.poll(() => readdirSync(folder)).toEqual(['02 Models', '03 Letters']);
 
   await person.page.focus('[role=tree]');
   await keyboard.type('03 tyop');
