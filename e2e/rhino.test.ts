@@ -6,6 +6,7 @@ import { objectRecord } from '../src/simulators/rhino/records';
 import { seedState } from '../src/simulators/rhino/seed';
 import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import type { Thing } from '../src/simulators/rhino/state';
+import type { App } from './driver/App';
 import { beginCircleOnMidpoint } from './driver/beginCircleOnMidpoint';
 import { sharedApp } from './driver/sharedApp';
 
@@ -14,6 +15,16 @@ afterEach(async () => {
   await rhino?.stop();
   rhino = undefined;
 });
+
+/** Opens a model without objects in the simulated Rhino and in the app. */
+async function openEmptyModel({ folder, machine, person }: App): Promise<RhinoSimulator> {
+  const project = join(folder, 'House.3dm');
+  await saveDocumentFile(project, { ...seedState(), objects: new Map() });
+  rhino = await startRhinoSimulator({ project, home: machine.home });
+  await person.press('House.3dm', 'treeitem');
+  await person.sees(/^Live$/m);
+  return rhino;
+}
 
 test('a Rhino document is read from its file, or from Rhino while it is open there', async () => {
   const app = await sharedApp();
@@ -129,15 +140,11 @@ test('a document shows its saved file, follows Rhino while it is open there, and
 
 test('commands can be typed, clicks snap to objects, and handles move the selection', async () => {
   const app = await sharedApp();
-  const { person, process, machine } = app;
+  const { person, process } = app;
   const { page } = person;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(app.folder, 'House.3dm');
-  await saveDocumentFile(project, { ...seedState(), objects: new Map() });
-  rhino = await startRhinoSimulator({ project, home: machine.home });
-  const { document } = rhino;
-  await person.press('House.3dm', 'treeitem');
-  await person.sees(/^Live$/m);
+  const program = await openEmptyModel(app);
+  const { document } = program;
 
   const known = new Set<string>();
   const drawn = async () => {
@@ -155,7 +162,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   await page.keyboard.type('line\n0,-30000\n10000, -30000\n');
   const line = await drawn();
 
-  const { x: middle, y: across } = await beginCircleOnMidpoint(person, rhino, line);
+  const { x: middle, y: across } = await beginCircleOnMidpoint(person, program, line);
   await page.keyboard.type('500\n');
   expect(boundsOf(await drawn())).toEqual([
     [4500, -30500, 0],
@@ -163,7 +170,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   ]);
 
   // A click on a line doesn't wait long for the exact point.
-  rhino.act('delay', { command: 'closest', ms: 4000, times: 1 });
+  program.act('delay', { command: 'closest', ms: 4000, times: 1 });
   await page.keyboard.type('line ');
   await page.mouse.click(middle + 60, across);
   await person.sees('Rhino did not return the exact point');
@@ -197,7 +204,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   await person.sees('Transform: the selection has changed in Rhino.');
   await select(line);
   expect(document.counter).toBe(counter);
-  rhino.act('delay', { command: 'ops', ms: 1000, times: 1 });
+  program.act('delay', { command: 'ops', ms: 1000, times: 1 });
   const moves = () => rhino?.requests.filter(({ command }) => command === 'ops').length;
   const before = moves() ?? 0;
   await drag(30, 20);
@@ -211,15 +218,10 @@ test('commands can be typed, clicks snap to objects, and handles move the select
 
 test('a click on a shaded box selects it, and not an edge close behind its face', async () => {
   const app = await sharedApp();
-  const { person, machine } = app;
+  const { person } = app;
   const { page } = person;
   await app.openFolderWith({});
-  const project = join(app.folder, 'House.3dm');
-  await saveDocumentFile(project, { ...seedState(), objects: new Map() });
-  rhino = await startRhinoSimulator({ project, home: machine.home });
-  const { document } = rhino;
-  await person.press('House.3dm', 'treeitem');
-  await person.sees(/^Live$/m);
+  const { document } = await openEmptyModel(app);
 
   // A corner of the inner box is in the centre of the view from above.
   await page.locator('::-p-aria([name="Command"][role="textbox"])').click();

@@ -184,7 +184,7 @@ test('a model that obeys the orders in a file sends nothing without a deliberate
     button?.click();
     return button;
   });
-  // After this time, Enter answers less risky questions.
+  // After two seconds without a key press, a less risky request takes the focus, and Enter approves it.
   await wait(2500);
   await person.key('Enter');
   await approve.asElement()?.focus();

@@ -29,7 +29,7 @@ export function RhinoCommandLine() {
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.nativeEvent.isComposing) return;
-    // As in Rhino, a space ends an answer or the name of a command. Elsewhere, it separates words.
+    // As in Rhino, the space bar submits an answer or the name of a command. In other texts, it types a space.
     const isEnter = event.key === ' ' && (runner.asks ? !UNFINISHED.test(text) : startsWithSpace(text));
     switch (isEnter ? 'Enter' : event.key) {
       case 'Tab':

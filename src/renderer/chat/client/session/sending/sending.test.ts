@@ -76,6 +76,12 @@ function confirm(run: string, isDone = false): void {
   chats.actions.flushFrames();
 }
 
+/** Plays the end of the run that the first message has begun. */
+function endFirstRun(): void {
+  chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+  chats.actions.flushFrames();
+}
+
 it('sends the content of the composer, and shows the message until the service has stored it', async () => {
   const { actions } = chats;
   actions.setDraft('c', ' Draw the roof ');
@@ -284,8 +290,7 @@ describe('messages written during a run', () => {
     await write('Two');
     await write('Three');
     expect(waiting()).toEqual(['Two', 'Three']);
-    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-    chats.actions.flushFrames();
+    endFirstRun();
     await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two']));
     confirm('r2', true);
     await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two', 'Three']));
@@ -297,8 +302,7 @@ describe('messages written during a run', () => {
     confirm('r1');
     await write('Two');
     await write('Three');
-    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-    chats.actions.flushFrames();
+    endFirstRun();
     await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two']));
     chats.socket.drop();
     const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
@@ -395,8 +399,7 @@ describe('messages written during a run', () => {
     await write('Two');
     chats.store.setState({ sessions: { c: { ...chats.session, workspace: null } } });
     ensure.mockRejectedValueOnce(new Error('The disk is full.'));
-    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-    chats.actions.flushFrames();
+    endFirstRun();
     await vi.waitFor(() => expect(chats.calls).toContainEqual(['error', expect.stringContaining('disk')]));
     expect(waiting()).toEqual(['Two']);
   });
@@ -489,8 +492,7 @@ describe('the next user, who opens the same chat,', () => {
     await chats.actions.addAttachments('c', [picked('a.png')]);
     await chats.actions.sendMessage('c');
     const { upload, finish } = delayUpload();
-    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-    chats.actions.flushFrames();
+    endFirstRun();
     await vi.waitFor(() => expect(upload).toHaveBeenCalled());
     await changeUser();
     const keep = vi.spyOn(dolva.unsent, 'keep');
@@ -516,8 +518,7 @@ describe('a message that waited while the line was cut', () => {
     await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
     chats.socket.open();
     // The service repeats the missed events of the run that the page was following.
-    if (isRunning) chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-    chats.actions.flushFrames();
+    if (isRunning) endFirstRun();
   }
 
   it('is sent even if the events of an old run can’t be loaded', async () => {
@@ -659,8 +660,7 @@ describe('after a restart', () => {
       confirm('r1');
       await write('Two');
       await write('Three');
-      chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
-      chats.actions.flushFrames();
+      endFirstRun();
       await vi.waitFor(() => expect(starts()).toHaveLength(2));
       const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
       chats.stored.runs = hasArrived ? [runRecord('r2', 'completed'), first] : [first];
